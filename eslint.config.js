@@ -39,7 +39,7 @@ export default tseslint.config(
     ['platform/http/**', 'platform/threads/**'],
     ['**/src/**', '**/main/**', '**/crypto/**', '**/net/**', '**/mail/**', '**/documents/**', '**/shell/**'],
     'platform/http and platform/threads stand below all other layers.',
-    // The certificates of the tests come from the authority of platform/crypto.
+    // The tests use certificates of the test CA in platform/crypto.
     ['**/*.test.ts', 'platform/http/test/**'],
   ),
   layer(

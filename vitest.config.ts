@@ -7,7 +7,7 @@ export default defineConfig({
     setupFiles: ['test/ownFolders.ts', 'test/patience.ts'],
     testTimeout: 300_000,
     hookTimeout: 300_000,
-    // Whole programs and servers run side by side: on a busy machine each step may take its time.
+    // The tests start whole programs and servers in parallel, so each step may be slow on a busy computer.
     expect: { poll: { timeout: 60_000 } },
     pool: 'forks',
     // Code that still logs when its test file has ended would otherwise fail the run.

@@ -1,6 +1,6 @@
 /**
- * Whole batches as a person starts them, of many small files and of a few large ones. "Cores" tells how much of the
- * computer was busy; the last column shows what the worker's main thread had to do of it.
+ * Measures whole batches of many small files and of a few large ones. "cores" is the average number of busy processor cores,
+ * "main thread" is how busy the worker's main thread was.
  */
 import { randomBytes } from 'node:crypto';
 import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
@@ -20,9 +20,9 @@ interface Lot {
 }
 const SMALL: Lot = { count: 500, size: 10_000 };
 const LARGE: Lot = { count: 16, size: 50_000_000 };
-const LASTING: Lot = { count: 3000, size: 10_000 };
+const LONG_TERM: Lot = { count: 3000, size: 10_000 };
 
-/** The data folders follow these. */
+/** Temporary home folder, which also determines the data folders. Empty in the child process that `startServices` starts. */
 const home = process.send ? '' : mkdtempSync(join(tmpdir(), 'batches-bench-'));
 if (home) for (const variable of ['HOME', 'TMPDIR']) process.env[variable] = home;
 
@@ -87,7 +87,7 @@ async function run(): Promise<void> {
   const services = await startServices(world.ivan.certificate);
   try {
     const signParams = { signatureStandard: 'CAdES-XLT1', settingsCAdES: services };
-    await signAndMore(LASTING, { sign: true }, signParams);
+    await signAndMore(LONG_TERM, { sign: true }, signParams);
   } finally {
     services.close();
   }

@@ -1,7 +1,9 @@
 import type { Locator, Page } from 'playwright-core';
 
-/** Milliseconds until each of the signs, given as selectors, has been seen in a drawn picture, one after the other. */
-const time = (place: Locator, signs: readonly string[], isClicked: boolean): Promise<number[]> =>
+/**
+ * Returns for each selector in `signs` the milliseconds until a matching element is visible. Waits for them one after the other.
+ */
+const measure = (place: Locator, signs: readonly string[], isClicked: boolean): Promise<number[]> =>
   place.evaluate(
     async (element, given) => {
       const isShown = (selector: string) =>
@@ -21,11 +23,11 @@ const time = (place: Locator, signs: readonly string[], isClicked: boolean): Pro
   );
 
 export const clickAndWatch = (control: Locator, signs: readonly string[]): Promise<number[]> =>
-  time(control, signs, true);
+  measure(control, signs, true);
 
-/** The same for what begins in another way. */
+/** Like `clickAndWatch`, but without a click: the caller starts the measured operation. */
 export const watch = (page: Page, signs: readonly string[]): Promise<number[]> =>
-  time(page.locator('body'), signs, false);
+  measure(page.locator('body'), signs, false);
 
 export const FIRST_ROW = '[data-index="0"][aria-current]';
 export const wholeList = (rows: number): string => `[aria-rowcount="${rows + 1}"]:not([aria-busy="true"])`;

@@ -1,6 +1,6 @@
 /**
- * Speeds of the crypto layer beside those of the system's openssl with its ZODE engine, both measured in this run on
- * this computer. A ratio above 1 means that the layer is the faster one.
+ * Compares the speed of platform/crypto with that of the system's openssl and its ZODE engine. A ratio above 1 means that
+ * platform/crypto is faster.
  */
 import { spawn, spawnSync } from 'node:child_process';
 import { randomFillSync } from 'node:crypto';
@@ -75,7 +75,7 @@ const line = (name: string, ours: string, theirs: string, ratio: number, wanted:
 const ms = (value: number): string => `${value.toFixed(0)} ms`;
 const us = (value: number): string => `${value.toFixed(0)} us`;
 
-/** The best of some runs of each, in turn: other programs only ever make one slower. */
+/** Compares the fastest of three runs each, because other programs can only slow a run down. */
 async function compare(name: string, wanted: number, ours: () => unknown, theirs: readonly string[]) {
   const [ourTimes, theirTimes]: [number[], number[]] = [[], []];
   for (let run = 0; run < 3; run++) {
@@ -140,7 +140,7 @@ async function compareFiles(ivan: pki.Certificate, { certificateFile, keyFile }:
   }
 }
 
-/** Without files and processes: the signature of a digest alone. */
+/** Compares only signing and verifying a digest, without files and processes. */
 function compareSignatures(name: string, { key, keyFile }: Holder): void {
   const privateKey = parsePkcs8(key);
   const { zode } = publicKeyOfPrivate(privateKey);
@@ -170,7 +170,7 @@ function compareSignatures(name: string, { key, keyFile }: Holder): void {
   line(`check alone, ${name}`, us(ourCheck), us(theirCheck), theirCheck / ourCheck, 0.3);
 }
 
-/** Eight processes of openssl show what the computer itself has to give at this moment. */
+/** Measures how much faster 8 files are signed in parallel. 8 processes of openssl show what the computer can reach. */
 async function measureThreads(ivan: pki.Certificate): Promise<void> {
   const files = Array.from({ length: 8 }, (_, i) => makeFile(`side${i}`, 50 * MB));
   const signAll = (some: readonly string[]) =>
@@ -191,7 +191,7 @@ async function measureThreads(ivan: pki.Certificate): Promise<void> {
   );
 }
 
-/** In a process of its own, whose largest size is then known. */
+/** Runs in a separate process, because only the peak memory of a whole process can be measured. */
 function measureMemory(): void {
   const run = spawnSync(process.execPath, [process.argv[1]!, 'memory'], { encoding: 'utf8' });
   if (run.status !== 0) throw new Error(run.stderr);

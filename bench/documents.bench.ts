@@ -1,7 +1,7 @@
 /**
- * Small files signed and checked, one after the other and several at once. "Cores" tells how much of the computer was
- * busy with it. The main thread hands the work out: its own time for a file is the least that a file can take, however
- * many are under way; other programs do not change it.
+ * Measures signing and verifying small files, one after the other and several at once. "cores" is the average number of busy
+ * processor cores. "main thread" is the processor time of the main thread for each file, which limits the speed even with more
+ * threads.
  */
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { availableParallelism, tmpdir } from 'node:os';
@@ -15,12 +15,12 @@ import { measureWorkspace } from './measureWorkspace';
 const FILES = 500;
 const AT_ONCE = 8;
 
-/** The data folders follow these. */
+/** Temporary home folder, which also determines the data folders. */
 const folder = mkdtempSync(join(tmpdir(), 'documents-bench-'));
 for (const variable of ['HOME', 'TMPDIR']) process.env[variable] = folder;
 
-/** Milliseconds that the processor has spent on this thread. */
-const ownTime = (): number =>
+/** Processor time of this thread in milliseconds. */
+const threadTimeMs = (): number =>
   Number(readFileSync('/proc/thread-self/schedstat', 'latin1').split(' ')[0]) / 1e6;
 
 async function measure(
@@ -30,7 +30,7 @@ async function measure(
   work: (item: string) => Promise<void>,
 ) {
   const waiting = [...items];
-  const [start, cpu, own] = [performance.now(), process.cpuUsage(), ownTime()];
+  const [start, cpu, own] = [performance.now(), process.cpuUsage(), threadTimeMs()];
   const next = async (): Promise<void> => {
     for (let item; (item = waiting.pop()) !== undefined;) await work(item);
   };
@@ -41,7 +41,7 @@ async function measure(
     (elapsed / items.length).toFixed(2),
     ((items.length / elapsed) * 1000).toFixed(0),
     ((user + system) / 1000 / elapsed).toFixed(1),
-    ((ownTime() - own) / items.length).toFixed(2),
+    ((threadTimeMs() - own) / items.length).toFixed(2),
   ];
   console.log(`${name}, ${atOnce} at once`.padEnd(30) + row.map((cell) => cell.padStart(13)).join(''));
 }

@@ -1,7 +1,7 @@
 import { connect, createServer, type AddressInfo, type Socket } from 'node:net';
 import type { MailServer } from '../platform/mail/connection/MailServer';
 
-/** The same server as if it were far away: what either side says is heard so many milliseconds later. */
+/** Starts a proxy for the server that delays the data in each direction by `ms` milliseconds. */
 export async function farAway(server: MailServer, ms: number): Promise<MailServer> {
   const pass = (from: Socket, to: Socket) => {
     from.on('data', (piece) => void setTimeout(() => to.writable && to.write(piece), ms));

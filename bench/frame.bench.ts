@@ -1,7 +1,6 @@
 /**
- * What the frame itself costs: the time from the start command to the first picture of the preloader and to the main window,
- * the processor's work for it, the memory that all processes together take at rest, and a call of the page to the backend
- * worker and back.
+ * Measures how long the preloader and the main window take to appear, the processor time of a start, the memory of all processes
+ * when idle, and the time for a call from the page to the backend worker and back.
  */
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
@@ -12,19 +11,22 @@ import { Workstation } from '../test/flows/workstation';
 
 const STARTS = 5;
 const CALLS = 2000;
-/** Threads and caches of the start are gone by then. */
+/** After this time, the threads and caches of the start have been released. */
 const REST_MS = 90_000;
 const SCREEN = { width: 1600, height: 1000 };
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
-/** What the system tells of each process of the program. */
-const readOfAll = (station: Workstation, file: string): string[] =>
+/** Reads a file such as "stat" from the "/proc" folder of each process of the program. */
+const readProcFiles = (station: Workstation, file: string): string[] =>
   station.processes().map((pid) => readFileSync(`/proc/${pid}/${file}`, 'utf8'));
 
 const sumOf = (numbers: readonly number[]): number => numbers.reduce((sum, one) => sum + one, 0);
 
-/** Own time and that of ended children, in hundredths of a second: fields 14 to 17, counted behind the program's name. */
+/**
+ * Processor time of a process and its ended children: fields 14 to 17 of "/proc/PID/stat", in hundredths of a second. Counts from
+ * the end of the program's name, which may contain spaces.
+ */
 const processorMs = (stat: string): number =>
   stat
     .slice(stat.lastIndexOf(')') + 2)
@@ -32,11 +34,17 @@ const processorMs = (stat: string): number =>
     .slice(11, 15)
     .reduce((sum, ticks) => sum + 10 * Number(ticks), 0);
 
-/** Memory of one of the kinds that the system tells apart. What several processes share counts for each in part. */
+/**
+ * Returns a function that reads one kind of memory from "/proc/PID/smaps_rollup". Memory shared by several processes is divided
+ * between them.
+ */
 const megabytes = (kind: 'Anon' | 'Shmem' | 'File') => (rollup: string) =>
   Number(new RegExp(`^Pss_${kind}:\\s+(\\d+)`, 'm').exec(rollup)?.[1]) / 1024;
 
-/** Of each start: milliseconds until something is painted where the preloader stands, then beside it, and of all processors. */
+/**
+ * Returns for each start the milliseconds until the preloader is visible in the middle of the screen, until the larger main
+ * window is visible beside it, and the processor time.
+ */
 async function measureStarts(display: TestDisplay) {
   const times = { first: [] as number[], window: [] as number[], processor: [] as number[] };
   const station = new Workstation({ display: display.env });
@@ -45,7 +53,7 @@ async function measureStarts(display: TestDisplay) {
     return performance.now();
   };
   try {
-    // The first start makes the data folder and warms the machine up.
+    // The first start is not counted, because it creates the data folder and fills caches.
     for (let start = 0; start <= STARTS; start++) {
       const begun = performance.now();
       const program = spawn('npm', ['start'], { env: station.env, stdio: 'ignore', detached: true });
@@ -55,7 +63,7 @@ async function measureStarts(display: TestDisplay) {
       if (start > 0) {
         times.first.push(first - begun);
         times.window.push(window - begun);
-        times.processor.push(sumOf(readOfAll(station, 'stat').map(processorMs)));
+        times.processor.push(sumOf(readProcFiles(station, 'stat').map(processorMs)));
       }
       process.kill(-program.pid!, 'SIGTERM');
       await once(program, 'exit');
@@ -68,8 +76,8 @@ async function measureStarts(display: TestDisplay) {
 }
 
 /**
- * Two mail accounts, and nobody at the computer. The files of the browser and the system's libraries are told apart: their
- * part halves as soon as another browser runs on the machine, and the system takes them out of memory when it likes.
+ * Measures the idle program with two mail accounts. Program files in memory are counted separately, because their share depends
+ * on what else runs on the computer.
  */
 async function measureMemory(display: TestDisplay) {
   const station = new Workstation({ display: display.env });
@@ -82,7 +90,7 @@ async function measureMemory(display: TestDisplay) {
     }
     await station.restart();
     await pause(REST_MS);
-    const rollups = readOfAll(station, 'smaps_rollup');
+    const rollups = readProcFiles(station, 'smaps_rollup');
     const sum = (kind: Parameters<typeof megabytes>[0]) => sumOf(rollups.map(megabytes(kind)));
     return { own: sum('Anon') + sum('Shmem'), files: sum('File') };
   } finally {
@@ -105,7 +113,7 @@ async function measureCalls(): Promise<number[]> {
           });
           window.quorvex.sendToMain('workerCall', { functionName: 'getDocumentsDirectory', callId });
         });
-      // The worker may still be starting.
+      // The first calls are not measured, because the worker may still be starting.
       for (let warming = 0; warming < 50; warming++) await call(`warm${warming}`);
       const times: number[] = [];
       for (let at = 0; at < count; at++) {

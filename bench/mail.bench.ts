@@ -1,6 +1,6 @@
 /**
- * A letter of 140 MB on all its ways, and an account with 50,000 letters. Each way is a process of its own, so that its
- * largest size can be told; the servers run elsewhere. An empty process is shown for comparison.
+ * Measures operations with a letter of 140 MB, and the sync of an account with 50,000 letters. Each operation runs in a separate
+ * process, to determine its peak memory. An empty process is shown for comparison.
  */
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
@@ -74,7 +74,7 @@ async function protect({ folder, letter }: Order) {
   return parseMessage(encrypted, folder);
 }
 
-const WAYS: Readonly<Record<string, (order: Order) => Promise<unknown>>> = {
+const OPERATIONS: Readonly<Record<string, (order: Order) => Promise<unknown>>> = {
   'nothing at all': async () => undefined,
   'written with its attachment': ({ folder }) => compose(folder),
   'put into a folder (IMAP)': ({ imap, letter }) =>
@@ -95,10 +95,10 @@ const WAYS: Readonly<Record<string, (order: Order) => Promise<unknown>>> = {
     new SMTPAsyncSession(smtp).sendMessageOperation('anna@x', ['boris@x'], { file: letter }, false),
 };
 
-/** What the child does: one way, told as milliseconds and the process's largest size in kilobytes. */
-async function go(way: string, order: Order): Promise<void> {
+/** Runs one operation in the child process. Prints its time in milliseconds and the peak memory in kilobytes. */
+async function runOperation(way: string, order: Order): Promise<void> {
   const start = performance.now();
-  await WAYS[way]!(order);
+  await OPERATIONS[way]!(order);
   const elapsed = performance.now() - start;
   process.stdout.write(JSON.stringify([elapsed, process.resourceUsage().maxRSS]));
 }
@@ -122,12 +122,12 @@ async function measureAccount(dovecot: Dovecot, home: string, count: number, awa
   fillMailbox(dovecot, user, count);
   console.log(`\nan account with ${count} letters`);
   const near = dovecot.server(user);
-  // There and back.
+  // Half of the delay for each direction.
   const ACCOUNT = JSON.stringify(away ? await farAway(near, away / 2) : near);
   mkdirSync(home);
   const child = spawn(process.execPath, [process.argv[1]!], {
     env: { ...process.env, HOME: home, TMPDIR: home, ACCOUNT, IS_FAR: away ? 'yes' : '' },
-    // The channel on which it tells its progress.
+    // The sync reports its progress over IPC.
     stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
   });
   await once(child, 'close');
@@ -150,7 +150,7 @@ async function run(): Promise<void> {
         'time'.padStart(10) +
         'memory'.padStart(10),
     );
-    for (const way of Object.keys(WAYS)) await measure(way, order);
+    for (const way of Object.keys(OPERATIONS)) await measure(way, order);
     await measureAccount(dovecot, join(folder, 'near'), LETTERS);
     await measureAccount(dovecot, join(folder, 'far'), LETTERS / 10, 40);
   } finally {
@@ -161,5 +161,5 @@ async function run(): Promise<void> {
 
 const { WAY, ORDER, ACCOUNT, IS_FAR } = process.env;
 if (ACCOUNT) await synchronize(JSON.parse(ACCOUNT) as MailServer, Boolean(IS_FAR));
-else await (WAY && ORDER ? go(WAY, JSON.parse(ORDER) as Order) : run());
+else await (WAY && ORDER ? runOperation(WAY, JSON.parse(ORDER) as Order) : run());
 process.exit();

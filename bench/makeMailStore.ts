@@ -16,8 +16,8 @@ const WORDS =
     .split(/\s+/)
     .concat(Array.from({ length: 400 }, (_, number) => `№${number}`));
 
-/** The same numbers at every run. */
-function dice(): (sides: number) => number {
+/** Returns a random number generator that produces the same numbers in each run. */
+function seededRandom(): (sides: number) => number {
   let state = 41;
   return (sides) => {
     state = (Math.imul(state, 1_103_515_245) + 12_345) & 0x7fff_ffff;
@@ -26,11 +26,11 @@ function dice(): (sides: number) => number {
 }
 
 /**
- * Fills a new database with conversations of 1 to 7 letters of 2 to 4 KB, in the folders of 5 accounts over ten years.
- * Written past the store and without indexes, which the next start of the program adds: 200,000 letters take seconds.
+ * Fills a new database with conversations of 1 to 7 letters of 2 to 4 KB, in the folders of 5 accounts over ten years. Drops the
+ * indexes first, so that 200,000 letters take only seconds. `DataBase` creates them again when it opens the file.
  */
 export function makeMailStore(file: string, letters: number): void {
-  const roll = dice();
+  const roll = seededRandom();
   const text = (words: number) => Array.from({ length: words }, () => WORDS[roll(WORDS.length)]).join(' ');
   const accounts = makeAccounts(file);
   const db = new Sqlite(file);

@@ -1,17 +1,17 @@
 import type { DataBase } from '../src/backend/database';
 import { EMPTY_FILTER } from '../src/backend/database/mailStore.fixture';
 
-/** Measures the work for each of the items under one name. */
+/** Measures `work` for each item, and records the times under `name`. */
 export type Each = <T>(name: string, items: readonly T[], work: (item: T) => unknown) => Promise<void>;
 
 const PAGE = { offset: 0, count: 30 };
 const ORDERS = ['dateDataKey', 'subjectDataKey', 'contactNameDataKey'].flatMap((orderField) =>
   ['DESC', 'ASC'].map((orderAscending) => ({ orderField, orderAscending })),
 );
-/** Words of many letters, a rare one, parts of words, and one that no letter has. */
+/** Words that many letters contain, a rare one, parts of words, and one that no letter contains. */
 const SEARCHED = ['договор', 'Клиент', 'счёт оплата', '№17', 'став', 'акт', 'до', 'небывалое'];
 
-/** What the mail screen asks when it opens a list, and what the search box asks. */
+/** Measures the queries of the mail screen when it opens a list, and those of the search box. */
 export async function measureLists(dataBase: DataBase, each: Each): Promise<void> {
   const places = dataBase
     .getMailAccounts()

@@ -11,7 +11,7 @@ const FOLDERS = {
   Trash: FolderFlag.FolderFlagTrash,
 };
 
-/** A folder that holds a quarter of all letters, and a conversation of thousands: what keeps the process from answering? */
+/** Measures how long operations on a very large folder and a very long conversation block the process. */
 export async function measureManyLetters(
   dataBase: DataBase,
   letters: number,
@@ -36,7 +36,7 @@ export async function measureManyLetters(
     dataBase.moveMessages([{ previewId }], { folderId: folders.Trash }),
   );
 
-  /** The longest time in which the process could do nothing else, and the whole time. */
+  /** Records the longest time for which `work` blocks the event loop, and prints its total time. */
   const pauses = async (name: string, work: () => Promise<unknown>) => {
     const tries: number[] = [];
     const started = performance.now();
@@ -72,7 +72,7 @@ interface Place {
   readonly folderId: number;
 }
 
-/** Puts these letters and their conversations into one folder. */
+/** Moves the letters with the ids `first` to `last`, and their conversations, into one folder. */
 function gather(dataBase: DataBase, { accountId, folderId }: Place, first: number, last: number): void {
   const range = [first, last] as const;
   const threads = 'SELECT DISTINCT threadId FROM Preview WHERE id BETWEEN ? AND ?';
@@ -92,7 +92,7 @@ function gather(dataBase: DataBase, { accountId, folderId }: Place, first: numbe
   });
 }
 
-/** Makes one conversation of these letters: twenty people who answer the first one. */
+/** Joins the letters into one conversation, in which twenty people answer the first letter. */
 function join(dataBase: DataBase, first: number, last: number): void {
   const range = [first, last] as const;
   const { threadId } = dataBase.row<{ threadId: number }>(

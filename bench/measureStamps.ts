@@ -22,7 +22,7 @@ async function aContract(): Promise<Uint8Array> {
   return document.save();
 }
 
-/** Seconds that the processor has spent on each thread of this process: others may use it, too. */
+/** Processor time of each thread of this process in seconds, by thread id. */
 const timesOfThreads = (): Map<string, number> =>
   new Map(
     readdirSync('/proc/self/task').map((id) => {
@@ -31,7 +31,7 @@ const timesOfThreads = (): Map<string, number> =>
     }),
   );
 
-/** A batch of contracts that are signed and get a stamp on each page. */
+/** Measures a batch of contracts that are signed and get a printed stamp on each page. */
 export async function measureStamps(home: string): Promise<void> {
   const { processFile } = await import('../src/backend/batches/processFile');
   const folder = join(home, 'contracts');

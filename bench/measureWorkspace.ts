@@ -13,7 +13,7 @@ const SIGNED = 500;
 const fileOf = (folder: string, number: number): string =>
   join(folder, `${basename(folder)} № ${number}.txt`);
 
-/** Makes so many small files in a new folder, which it gives. */
+/** Creates a folder with `count` small files, and returns its path. */
 function manyFiles(folder: string, count: number): string {
   mkdirSync(folder, { recursive: true });
   for (let i = 0; i < count; i++) writeFileSync(fileOf(folder, i), Buffer.alloc(10_240, `${i}`));
@@ -23,7 +23,10 @@ function manyFiles(folder: string, count: number): string {
 const tell = (name: string, ms: number, note = ''): void =>
   console.log(`${name.padEnd(52)}${ms.toFixed(0).padStart(8)}  ${note}`);
 
-/** What a person waits for in the documents section, and what openssl needs that is started once for each file. */
+/**
+ * Measures what the user waits for in the documents section. For comparison, signs the same files with openssl, which is started
+ * for each file.
+ */
 export async function measureWorkspace(): Promise<void> {
   const station = new Workstation();
   try {

@@ -1,4 +1,4 @@
-"""Microseconds that the system's OpenSSL takes to sign a digest and to check it: KEY.pem, digest length, seconds."""
+"""Prints the microseconds that OpenSSL takes to sign and to verify a digest. Arguments: KEY.pem, digest length, seconds."""
 import ctypes
 import sys
 import time

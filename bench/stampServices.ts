@@ -1,6 +1,6 @@
 /**
- * An OCSP and a time-stamp service in a process of their own. They sign with this program's own code: openssl would need a process for
- * each answer, and the computer would do little else.
+ * An OCSP and a time stamp server in a separate process. They sign with platform/crypto, because starting openssl for each
+ * response would take most of the processor time.
  */
 import { fork } from 'node:child_process';
 import { once } from 'node:events';
@@ -80,7 +80,7 @@ interface Order {
   readonly ocspAnswer: string;
 }
 
-/** In the process that `startServices` has started. */
+/** Runs the servers in the process that `startServices` has started. */
 export function answerAsServices(): void {
   process.once('message', ({ service, key, ocspAnswer }: Order) => {
     const bytes = (text: string) => Uint8Array.from(Buffer.from(text, 'base64'));
@@ -97,7 +97,7 @@ export function answerAsServices(): void {
   });
 }
 
-/** The services of the test world; the OCSP service knows this certificate only. */
+/** Starts both servers, and returns their URLs. The OCSP server only knows the certificate `subject`. */
 export async function startServices(subject: Uint8Array) {
   const { issuer, ocspResponder, stampService } = testWorld();
   const [certificate, authority] = [subject, issuer.certificate].map(parseCertificate);

@@ -1,6 +1,6 @@
 /**
- * Times of the store with 20,000 and with 200,000 letters, and how much the larger one takes longer. What a person
- * waits for at every click should stay in single-digit milliseconds at any size, a search under 300.
+ * Measures database operations with 20,000 and with 200,000 letters. At any size, operations that the user waits for at each
+ * click should take less than 10 ms, and a search less than 300 ms.
  */
 import { spawnSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, rmSync, statSync } from 'node:fs';
@@ -12,12 +12,12 @@ const SIZES = [20_000, 200_000];
 
 interface Measured {
   readonly name: string;
-  /** Milliseconds, the one in the middle of all tries. */
+  /** Median in milliseconds. */
   readonly middle: number;
   readonly worst: number;
 }
 
-/** The data folders follow HOME: each size is measured in a process with a folder of its own. */
+/** Measures one size in a separate process, because `HOME` determines the data folders. */
 function measureIn(home: string, letters: number): Measured[] {
   mkdirSync(home);
   const env = { ...process.env, HOME: home, TMPDIR: home, LETTERS: String(letters) };
@@ -70,7 +70,7 @@ async function measure(letters: number): Promise<Measured[]> {
     const sorted = tries.toSorted((one, other) => one - other);
     times.push({ name, middle: sorted[sorted.length >> 1]!, worst: sorted.at(-1)! });
   };
-  /** Letters all over the store, so that little of what is read is in memory already. */
+  /** Returns ids from the whole database, so that little of the data is cached already. */
   const spread = (count: number, first: number) =>
     Array.from({ length: count }, (_, index) => first + Math.floor((index * (letters - first)) / count));
   const each: Each = async (name, items, work) => {

@@ -1,6 +1,6 @@
 /**
- * What a person waits for in the window: from a click until its result is drawn, with the journal as the example of
- * all lists. Rows should show within a second, whatever the length of the list.
+ * Measures the time from a click until its result is drawn, using the journal as an example of a long list. Rows should appear
+ * within a second, however long the list is.
  */
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -17,7 +17,7 @@ const station = new Workstation();
 const times = new Map<string, number[]>();
 const note = (name: string, ms: number): unknown => times.set(name, [...(times.get(name) ?? []), ms]);
 
-/** Milliseconds from picture to picture while the list jumps to ever new places. */
+/** Returns the milliseconds between frames while the list jumps from one position to another. */
 const scroll = (list: Locator): Promise<number[]> =>
   list.evaluate(async (element) => {
     const frames: number[] = [];

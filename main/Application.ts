@@ -7,7 +7,7 @@ import type { CommandWindow } from './webCommands/CommandWindow';
 import type { PendingOperations } from './webCommands/PendingOperations';
 import type { StartQueue } from './launch/StartQueue';
 
-/** What the main process holds while it runs; handed to everything that acts on it. */
+/** State and services of the main process, passed to all its functions that need them. */
 export interface Application {
   readonly shell: DesktopShell;
   readonly instance: Instance;
@@ -20,19 +20,22 @@ export interface Application {
   readonly commandWindow: CommandWindow;
   mainWindow?: ShellWindow;
   preloader?: ShellWindow;
-  /** Local web-API calls run without asking the user; passed on with every one of them. */
+  /** Whether commands of local programs run without asking the user. Sent to the worker with each command. */
   areAllLocalAPICallsAllowed: boolean;
-  /** Some form in the window holds what is not saved. */
+  /** Whether a form in the window has unsaved changes. */
   hasChanges?: boolean;
-  /** The page has been asked to keep the letters that are being written; takes whether it could. */
+  /**
+   * Called when the page has saved the letters being written before the program quits. `isAllKept` is false if one could not be
+   * saved.
+   */
   onPageDone?: (isAllKept: boolean) => void;
-  /** Set when quitting begins: from then on closing the window ends it. */
+  /** True while the program quits. Reset if a letter cannot be saved, because the program then stays open. */
   isQuitting: boolean;
-  /** Whoever ends the program does not wait for the user: what cannot be stored now is lost. */
+  /** The program must quit without asking the user, for example at system shutdown. Letters that cannot be saved are lost. */
   mustEnd?: boolean;
 }
 
-/** Dropped without a word when there is no main window. */
+/** Does nothing if there is no main window. */
 export function sendToPage<K extends keyof PageChannels>(
   app: Application,
   name: K,

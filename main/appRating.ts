@@ -5,7 +5,7 @@ import { TOKEN_APP_EVALUATION, URL_APP_EVALUATION } from '../src/constants/build
 const fieldText = (value: unknown): string =>
   typeof value === 'object' || value === undefined ? (JSON.stringify(value) ?? '') : String(value);
 
-/** Sends each field of the rating as a part of its own. */
+/** Posts the rating as a form, one part for each field. `success` is false for any status but 200. */
 export async function sendAppEvaluation(
   rating: Readonly<Record<string, unknown>>,
   { url, token } = { url: URL_APP_EVALUATION, token: TOKEN_APP_EVALUATION },

@@ -8,16 +8,16 @@ import { WAY_TO_SEE } from './startup/noDisplayHint';
 const start = { args: process.argv.slice(2), folder: process.cwd(), at: performance.timeOrigin };
 
 /**
- * The main process. Nothing is opened before the data folder is ours: a second start hands its command line
- * over and ends.
+ * Starts the program, or passes the command line to the one that already uses the data folder. No data may be opened before
+ * `claimInstance`.
  */
 async function main(): Promise<void> {
-  // Also when nothing can be opened: its user could not even begin anew.
+  // Registered first, because even a failed start as root creates files, which the user could not open later.
   process.on('exit', () => restoreOwnership(OSTREL_DIR));
   for (const folder of [OSTREL_DIR, PATH_TO_APP_DATA_DIR]) {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
   }
-  // The claim is written there.
+  // `claimInstance` writes to this folder, which is read-only if it was copied from a disc.
   makeFilesWritable(PATH_TO_APP_DATA_DIR);
   const claim = await claimInstance(PATH_TO_APP_DATA_DIR, start);
   switch (claim.state) {
@@ -33,8 +33,8 @@ async function main(): Promise<void> {
       );
       return process.exit(0);
     case 'unanswered':
-      // It may still take this start, and what a web service orders with it.
-      await tell(new Error('Она уже работает, но не отвечает. Завершите её и запустите снова.'));
+      // Do not call `rejectLaunchCommands` here: the running program may still handle this start.
+      await showError(new Error('Она уже работает, но не отвечает. Завершите её и запустите снова.'));
       return process.exit(1);
     case 'elsewhere':
       throw new Error(
@@ -43,13 +43,13 @@ async function main(): Promise<void> {
   }
 }
 
-async function tell(obstacle: unknown): Promise<void> {
+async function showError(obstacle: unknown): Promise<void> {
   const { showStartupError } = await import('./startup/showStartupError');
   await showStartupError(obstacle);
 }
 
 await main().catch(async (error: unknown) => {
-  await tell(error);
+  await showError(error);
   const { rejectLaunchCommands } = await import('./launch/rejectLaunchCommands');
   await rejectLaunchCommands([start]);
   process.exit(1);

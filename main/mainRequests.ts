@@ -10,10 +10,10 @@ type MainRequestHandlers = {
   ) => void;
 };
 
-/** What a worker may ask of the main process. */
+/** Handlers for the requests of workers to the main process. */
 const handlers: MainRequestHandlers = {
   utilShowWindow: (app) => {
-    // A program that ends stays out of sight.
+    // The window stays hidden while the program quits.
     if (!app.isQuitting) void app.commandWindow.bringUp();
   },
   utilShowClosedWindow: (app) => {

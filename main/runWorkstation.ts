@@ -6,16 +6,17 @@ import { shellOptions } from './shellOptions';
 import { WAY_TO_SEE } from './startup/noDisplayHint';
 import { openPages } from './windows/openPages';
 
-/** Starts everything in the instance that holds the data folder. */
+/** Starts the program, after `claimInstance` has made this process the only one that uses the data folder. */
 export async function runWorkstation(instance: Instance, start: Start): Promise<void> {
   const shell = startShell(shellOptions(PATH_TO_APP_DATA_DIR));
   const windows = shell.then(openPages);
   const preloader = windows.then((both) => both.preloader);
-  // What went wrong with the shell is told below, where it is waited for.
+  // Prevents an unhandled rejection. If the shell fails, `await shell` below throws the error.
   preloader.catch(() => {});
-  // Until the application stands, a later start brings the preloader to the front and waits.
+  // Until the application is ready, later starts are queued and only bring the preloader to the front.
   const later: Start[] = [];
-  const end = (own: DesktopShell, exitCode = 1) => endWithout(own, instance, [start, ...later], exitCode);
+  const end = (own: DesktopShell, exitCode = 1) =>
+    quitBeforeStartup(own, instance, [start, ...later], exitCode);
   instance.onSecondStart((next) => {
     later.push(next);
     void preloader.then((window) => window.show()).catch(() => {});
@@ -35,8 +36,8 @@ export async function runWorkstation(instance: Instance, start: Start): Promise<
       await openDataFolder(tellUpgrade);
       break;
     } catch (error) {
-      // Without a window nobody can see the question about the database: the program gives way to the next start, which can
-      // show it.
+      // Without a display, the user cannot see the question about the database. The next start that has a display then replaces
+      // this process.
       if ((await shell).isHeadless) instance.giveWay(() => void shell.then((own) => end(own)));
       if (!(await offerDatabaseRecovery(await shell, error))) return end(await shell);
     }
@@ -52,7 +53,7 @@ function tellIfUnseen({ isHeadless }: DesktopShell): void {
   if (isHeadless) console.log(`Экран не найден: программа работает без окна. ${WAY_TO_SEE}`);
 }
 
-async function endWithout(
+async function quitBeforeStartup(
   shell: DesktopShell,
   instance: Instance,
   starts: readonly Start[],

@@ -4,26 +4,25 @@ import { join } from 'node:path';
 import type { ShellOptions } from '../platform/shell/types';
 import { APP_DIR } from '../src/constants/paths';
 
-/** How the program is named on the screen. */
+/** Name and icon of the program, as the user sees them. */
 export const SIGN = {
   appName: 'Кворвекс ГОСТ',
   icon: join(APP_DIR, 'resources', 'public', 'logo256.png'),
 };
 
-/** The program as the desktop knows it. */
 export const shellOptions = (dataFolder: string): ShellOptions => ({
   ...SIGN,
   appId: 'quorvex',
   dataFolder,
   pageFolder: join(APP_DIR, 'dist', 'pages'),
-  // Loaded with the store: a picture is asked for only by a page that stands.
+  // Imported on demand, because the import loads the database module, which would delay the first window.
   findResource: async (request) => (await import('./files/findResource')).findResource(request),
   ...testSettings(),
 });
 
 /**
- * Tests drive the very same windows; what they choose in a dialog stands in the home folder. They may have a browser of
- * their own. See test/flows.
+ * Settings for the tests in test/flows. File dialogs return the paths that are listed in "dialog.json" in the home folder, and
+ * the tests may choose another browser.
  */
 function testSettings(): Pick<ShellOptions, 'testing'> {
   if (process.env.QUORVEX_TEST !== '1') return {};

@@ -37,17 +37,17 @@ export interface Beginning {
   readonly shell: DesktopShell;
   readonly instance: Instance;
   readonly start: Start;
-  /** Starts that have come since. */
+  /** Further starts of the program that arrived while it was loading. */
   readonly later: readonly Start[];
   readonly windows: Windows;
 }
 
-/** What the window does not need to open waits for it, but no longer than this. */
+/** Maximum time for which the mailer worker, the tray icon and the link scheme wait for the main window. */
 const OPENING_LIMIT_MS = 10_000;
 
 const SYSTEM = { service: SECTION.program, operation: 'Системная операция' };
 
-/** Starts the workers, wires the desktop's events and opens the windows. */
+/** Starts the workers, and connects them and the open windows to the application. */
 export async function startApplication({ shell, instance, start, later, windows }: Beginning): Promise<void> {
   logUnhandledErrors();
   const isBusy = new BusyStack();
@@ -56,7 +56,7 @@ export async function startApplication({ shell, instance, start, later, windows 
   );
   const router = new WorkerRouter({
     sendToPage: (name, data) => {
-      // Common pushes also come from jobs that run by themselves now and then: they show no progress of the user's work.
+      // Common pushes also come from background jobs such as mail syncs, so they do not count as progress of the user's work.
       if (name !== COMMON_PUSH) isBusy.noteProgress();
       app.mainWindow?.send(name, data);
     },
@@ -66,7 +66,7 @@ export async function startApplication({ shell, instance, start, later, windows 
       isBusy.forget(worker);
       removeTempSubfoldersOf(worker.pid!).catch((error: unknown) => console.error(error));
       pendingAPIOperations.forget(worker);
-      // Also one that it had not begun to read: its service is unknown, and only the user can repeat it.
+      // The user must know this, because only they can repeat the interrupted commands.
       if (calls.includes('handleAPICalls') && !app.isQuitting) {
         const title = 'Фоновый процесс завершился: заказы веб-сервисов и программ прерваны';
         reportEverywhere(router.pushToPage, 'worker process exited', { title, ...SYSTEM });
@@ -119,7 +119,7 @@ export async function startApplication({ shell, instance, start, later, windows 
     return answer?.result ?? [];
   });
   attachWindowHandlers(app, windows);
-  // The start picture closes when the main window is shown.
+  // The preloader closes when the main window is shown.
   windows.preloader.on('closed', opening.resolve);
   watchProvider((at) => sendToPage(app, 'certificatesChanged', at));
   onDatabaseReplaced((isMixedUp) => {
@@ -131,15 +131,15 @@ export async function startApplication({ shell, instance, start, later, windows 
   });
   logger.info(failure({ title: 'Программа запущена', service: SECTION.program, operation: 'Запуск' }));
   await opened;
-  // The program has ended meanwhile. One that is only about to may still stay, with a letter that it cannot store.
+  // The window was closed during the start. `isQuitting` is not checked, because the program may still stay open (see `quitApp`).
   if (!app.mainWindow) return;
-  // A desktop that lacks one of these is no reason not to start.
+  // The program also works on desktops that lack a tray or link schemes.
   const command = [process.execPath, join(APP_DIR, 'scripts', 'open.cjs')];
   const extras = [showTray(app), shell.registerUrlScheme(URL_SCHEME, command)];
   await Promise.all(extras.map((extra) => extra.catch((error: unknown) => console.error(error))));
 }
 
-/** Both logs run until their process ends. */
+/** Starts the crypto logs of the backend worker and of this process. Each runs until its process ends. */
 function startCryptoLogs(app: Application): void {
   void app.router.callBackendApiFromMain('setupLogger', undefined, true);
   try {

@@ -7,7 +7,7 @@ import { SECTION } from '../src/constants/sections';
 import type { ErrorMsg, ServiceResult } from '../src/types/errors';
 import type { SystemInformation } from '../src/types/systemInformation';
 
-/** Whatever can be found out; what cannot becomes an error beside it. */
+/** Returns the information that can be determined, and an error for each part that cannot. */
 export async function getSystemInformation(): Promise<ServiceResult<SystemInformation>> {
   const errors: ErrorMsg[] = [];
   let systemInfo: SystemInformation['systemInfo'];
@@ -33,7 +33,7 @@ export async function getSystemInformation(): Promise<ServiceResult<SystemInform
       cspVersionSKZI: Csp.getCPCSPVersionSKZI(),
       cspSecurityLvl: Csp.getCPCSPSecurityLvl(),
       cadesEnabled,
-      // The clients for time stamps and for OCSP are parts of the provider.
+      // The provider includes the clients for time stamps and OCSP.
       tspStatus: isCspAvailable,
       ocspStatus: isCspAvailable,
     };

@@ -1,4 +1,4 @@
-// npm run bench [-- name ...]: every bench/NAME.bench.ts, or the named ones. Each prints its own table.
+// npm run bench [-- name ...]: runs every bench/NAME.bench.ts, or only the named ones. Each prints its own table.
 import { spawnSync } from 'node:child_process';
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';

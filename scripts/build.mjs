@@ -18,7 +18,7 @@ export const root = join(import.meta.dirname, '..');
 export const dist = join(root, 'dist');
 const wasmSources = join(root, 'platform', 'crypto', 'wasm');
 
-/** Every process and thread of the workstation: the file it starts from. */
+/** The source file that each process or thread starts from. */
 const NODE_ENTRIES = {
   main: 'main/main.ts',
   backendWorker: 'src/backend/backendDriver/backendWorker.ts',
@@ -30,7 +30,10 @@ const NODE_ENTRIES = {
   letterThread: 'src/backend/mail/sync/saving/letterThread.ts',
 };
 
-/** Two find files of their own beside them: a native module, WebAssembly. Of the third hardly a tenth is ever loaded. */
+/**
+ * Packages that stay in node_modules. `better-sqlite3` and `libxml2-wasm` load other files from their own folders, and only a
+ * small part of `x11` is ever used.
+ */
 const UNBUNDLED = ['better-sqlite3', 'libxml2-wasm', 'x11'];
 
 const PAGES = {
@@ -39,37 +42,40 @@ const PAGES = {
   trouble: 'src/pages/trouble.html',
 };
 
-/** On a busy machine the build tool would tell at length where its time goes. */
+/** Turns off long warnings about slow parts of the build, which appear on busy computers. */
 const QUIET = { checks: { bundlerTimings: false } };
 
-/** The browser reads files side by side, each on a processor of its own, but one long file from its beginning to its end. */
+/** Splits the code of the pages into several files, because the browser loads and parses files in parallel. */
 const PAGE_PARTS = [
   { name: 'react', test: /node_modules.(react|react-dom|scheduler)[\\/]/, priority: 3 },
   { name: 'controls', test: /node_modules.@mui[\\/]/, priority: 2 },
   { name: 'libraries', test: /node_modules/, priority: 1 },
-  // The preloader asks, too, and needs no more than this.
+  // The preloader needs only these modules, to send its requests.
   { name: 'requests', test: /src.*(requestMain|uuidv4|envelopes)\./, priority: 1 },
   { name: 'store', test: /src.(store|shared|constants|types)[\\/]|package\.json|preload-helper/ },
 ].map((part) => ({ ...part, tags: ['$initial'] }));
 
 const isNewer = (file, than) => !existsSync(than) || statSync(file).mtimeMs > statSync(than).mtimeMs;
 
-/** Where a file is written before it is moved into place. What a killed build leaves there goes with the old chunks. */
-function placeBeside(file) {
+/**
+ * Returns the temporary path where a file is written before it is moved to its place. Files that a killed build leaves there are
+ * deleted by `removeOldChunks`.
+ */
+function temporaryPathFor(file) {
   const chunks = join(dist, 'chunks');
   mkdirSync(chunks, { recursive: true });
   return join(chunks, `${basename(file)}.${process.pid}`);
 }
 
 /**
- * Puts built files into a folder, each whole: another command may build at the same time, and a program that has been started
- * reads them. Those in folders come first, since the others name them.
+ * Writes built files to a folder. Each is moved there when it is complete, because other builds and running programs may use the
+ * folder. Files in subfolders come first, because the others import them.
  */
 function place(files, folder) {
   const isNamed = ({ fileName }) => fileName.includes('/');
   for (const { fileName, content } of [...files.filter(isNamed), ...files.filter((one) => !isNamed(one))]) {
     const file = join(folder, fileName);
-    const beside = placeBeside(file);
+    const beside = temporaryPathFor(file);
     mkdirSync(dirname(file), { recursive: true });
     writeFileSync(beside, content);
     renameSync(beside, file);
@@ -79,7 +85,7 @@ function place(files, folder) {
 const filesOf = ({ output }) =>
   output.map((one) => ({ fileName: one.fileName, content: one.type === 'chunk' ? one.code : one.source }));
 
-/** platform/crypto/wasm/NAME.ts becomes dist/wasm/NAME.wasm; helpers of several modules stand in wasm/lib/. */
+/** Compiles platform/crypto/wasm/NAME.ts to dist/wasm/NAME.wasm. Code that several modules share is in wasm/lib/. */
 export async function buildWasm() {
   const shared = readdirSync(join(wasmSources, 'lib')).map((name) => join(wasmSources, 'lib', name));
   const modules = readdirSync(wasmSources).filter((name) => name.endsWith('.ts'));
@@ -89,7 +95,7 @@ export async function buildWasm() {
     const target = join(dist, 'wasm', `${basename(name, '.ts')}.wasm`);
     if (![source, ...shared].some((file) => isNewer(file, target))) continue;
     const { default: asc } = await import('assemblyscript/asc');
-    const beside = placeBeside(target);
+    const beside = temporaryPathFor(target);
     const { error, stderr } = await asc.main([
       source,
       '--outFile',
@@ -106,13 +112,13 @@ export async function buildWasm() {
   }
 }
 
-/** Entries with their files as full paths. */
+/** Returns the entries with absolute paths. */
 const inputOf = (entries) =>
   Object.fromEntries(Object.entries(entries).map(([name, file]) => [name, join(root, file)]));
 
 /**
- * Bundles Node.js entries (name to source file) as ES modules. Those of the workstation bring the npm packages along: each
- * process would spend most of its start on finding hundreds of small files.
+ * Bundles Node.js entries (name to source file) as ES modules. Those of the workstation include the npm packages, because finding
+ * hundreds of small files would slow down each start.
  */
 export async function buildNodeEntries(entries = NODE_ENTRIES) {
   const { build } = await import('vite');
@@ -136,7 +142,7 @@ export async function buildNodeEntries(entries = NODE_ENTRIES) {
           format: 'es',
           entryFileNames: '[name].js',
           chunkFileNames: 'chunks/[name]-[hash].js',
-          // Each process reads all of its code at its start.
+          // Comments are removed, because each process reads all of its code at the start.
           comments: { legal: true, annotation: false, jsdoc: false },
         },
       },
@@ -160,7 +166,7 @@ export async function buildPages() {
       chunkSizeWarningLimit: 5000,
       rollupOptions: {
         input: inputOf(PAGES),
-        // Marks for another kind of program, at the head of most files of the toolkit.
+        // Most files of the UI library begin with "use client", which has no meaning here.
         onwarn: (warning, warn) => warning.code !== 'MODULE_LEVEL_DIRECTIVE' && warn(warning),
         ...QUIET,
         output: { codeSplitting: { includeDependenciesRecursively: false, groups: PAGE_PARTS } },
@@ -180,14 +186,14 @@ const stampFile = join(dist, '.built');
 const DAY_MS = 24 * 60 * 60 * 1000;
 
 /**
- * Removes what only earlier builds have used. A program that still runs was started after one of them, and loads some of its
- * code when that is first needed: those of the day before the last build stay with it.
+ * Deletes files that only old builds use. Files written less than a day before the previous build stay, because a running program
+ * may still load them.
  */
 function removeOldChunks(lastBuilt) {
   for (const folder of [join(dist, 'chunks'), join(dist, 'pages', 'assets')]) {
     for (const name of readdirSync(folder)) {
       const file = join(folder, name);
-      // Another build may have moved or removed it by now.
+      // Another build may have deleted the file.
       const state = statSync(file, { throwIfNoEntry: false });
       if (state && state.mtimeMs < lastBuilt - DAY_MS) rmSync(file, { force: true });
     }
@@ -200,7 +206,7 @@ export async function buildAll() {
   await Promise.all([buildWasm(), buildNodeEntries(), buildPages()]);
   removeOldChunks(lastBuilt);
   writeFileSync(stampFile, '');
-  // What is changed while it builds may not be in it.
+  // The build may lack changes that were made while it was running, so the stamp gets the time when it began.
   utimesSync(stampFile, begun, begun);
 }
 
@@ -210,13 +216,15 @@ export function buildIfOlder() {
   const lastBuilt = existsSync(stampFile) ? statSync(stampFile).mtimeMs : 0;
   if (sources.some((name) => holdsNewer(join(root, name), lastBuilt))) {
     console.log('Собирается программа');
-    // On its own: the program that starts afterwards would keep the builder's memory.
+    // Builds in a separate process, because this one becomes the program and would keep the memory.
     const { status } = spawnSync(process.execPath, [import.meta.filename], { stdio: 'inherit' });
     if (status !== 0) giveUp('Не удалось собрать программу', status);
   }
 }
 
-/** Looks at each file once: every start waits for this. */
+/**
+ * Whether `path`, or anything in it, was changed after `time`. Looks at each file only once, because every start waits for this.
+ */
 function holdsNewer(path, time) {
   const entry = statSync(path, { throwIfNoEntry: false });
   if (!entry) return false;

@@ -1,4 +1,4 @@
-// npm run check: types, lint and format. npm run fix: the same with everything mended that a tool can mend.
+// npm run check: checks types, lint and format. npm run fix: also corrects lint and format.
 import { spawnSync } from 'node:child_process';
 import { join } from 'node:path';
 import { setUp } from './setup.mjs';
@@ -6,14 +6,14 @@ import { setUp } from './setup.mjs';
 setUp();
 const fix = process.argv.includes('--fix');
 const root = join(import.meta.dirname, '..');
-/** What it found out is kept: the next check looks only at what has changed since. */
+/** The results are cached, so that the next check only looks at what has changed. */
 const typesOf = (project) => [
   'typescript/bin/tsc',
   ['-p', `${project}.json`, '--incremental', '--tsBuildInfoFile', `node_modules/.cache/${project}`],
 ];
 const steps = [
   typesOf('tsconfig'),
-  // The page has none of Node's own names.
+  // Code of the page must compile without Node's types.
   typesOf('tsconfig.page'),
   ['eslint/bin/eslint.js', ['.', '--max-warnings=0', ...(fix ? ['--fix'] : [])]],
   ['prettier/bin/prettier.cjs', ['.', '--log-level=warn', fix ? '--write' : '--check']],

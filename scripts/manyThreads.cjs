@@ -1,10 +1,10 @@
-// Node.js has 4 threads for files and names, and a file on a silent network drive holds one until the drive answers. Their
-// number is read once, when the first module is imported: whoever starts the program requires this file before.
+// Raises the number of threads for file access from 4 to 64, because each access to an unreachable network drive blocks one.
+// Node.js reads the number when the first module is imported, so this file must be required before.
 const { spawnSync } = require('node:child_process');
 
 if (!process.env.UV_THREADPOOL_SIZE) {
   process.env.UV_THREADPOOL_SIZE = '64';
-  // There a process reads what it was started with.
+  // On Windows, the variable only takes effect if it is set before the process starts.
   if (process.platform === 'win32') {
     const { status } = spawnSync(process.execPath, process.argv.slice(1), { stdio: 'inherit' });
     process.exit(status ?? 1);

@@ -1,3 +1,3 @@
-// Opens the workstation as it was built: what the desktop runs for a link.
+// Starts the workstation without building it first. The desktop runs this file when the user opens a link.
 require('./manyThreads.cjs');
 void import('../dist/main.js');

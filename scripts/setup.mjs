@@ -1,5 +1,5 @@
-// Installs what a command needs and is missing: npm packages, and on Debian the system's packages.
-// No dependencies of its own; when nothing is missing it only looks at a few files.
+// Installs the npm packages that are missing, and on Debian the system packages. Uses no npm packages itself, because it runs
+// before they are installed.
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, rmSync, statfsSync, statSync, writeFileSync } from 'node:fs';
@@ -8,7 +8,7 @@ import { delimiter, dirname, join } from 'node:path';
 const root = join(import.meta.dirname, '..');
 const stampFile = join(root, 'node_modules', '.installed');
 
-/** A system package and a file that tells that it is there: a program on PATH or a full path. */
+/** System packages, each with a sign that it is installed: a program in PATH, a full path, or a library (see `isThere`). */
 const PACKAGES = {
   build: [
     ['python3', 'python3'],
@@ -42,7 +42,7 @@ const PACKAGES = {
   ],
 };
 
-/** Servers that Debian may start for the whole computer when it installs them. Tests start their own. */
+/** Servers that Debian starts when it installs them. `switchOff` stops them, because the tests start their own. */
 const SERVERS = { dovecot: '/usr/sbin/dovecot', slapd: '/usr/sbin/slapd', radicale: 'radicale' };
 
 const LIBRARY_FOLDERS = ['/usr/lib/x86_64-linux-gnu', '/usr/lib/aarch64-linux-gnu', '/usr/lib'];
@@ -60,13 +60,13 @@ function isThere(mark) {
   return (process.env.PATH ?? '').split(delimiter).some((dir) => existsSync(join(dir, mark)));
 }
 
-const LITTLE_ROOM_BYTES = 100_000_000;
+const MIN_FREE_BYTES = 100_000_000;
 
-/** Says what a command has failed at. What the tools themselves say of a full disk is long and English. */
+/** Prints an error and exits. Also mentions a full disk, because the messages of the tools about it are long and English. */
 export function giveUp(what, status) {
   console.error(what);
   const { bavail, bsize } = statfsSync(root);
-  if (bavail * bsize < LITTLE_ROOM_BYTES)
+  if (bavail * bsize < MIN_FREE_BYTES)
     console.error('На диске нет места. Освободите его и выполните команду снова.');
   process.exit(status ?? 1);
 }
@@ -76,7 +76,7 @@ function run(command, args, env = {}) {
   if (done.status !== 0) giveUp(`Не удалось выполнить: ${command} ${args.join(' ')}`, done.status);
 }
 
-/** Debian's packages of the named groups; other systems get a list to install by hand. */
+/** Installs the Debian packages of these groups. On other Linux systems, prints what the user has to install. */
 function installSystemPackages(groups) {
   if (process.platform !== 'linux') return;
   const wanted = groups.flatMap((group) => PACKAGES[group]);
@@ -95,7 +95,7 @@ function installSystemPackages(groups) {
   const env = { DEBIAN_FRONTEND: 'noninteractive' };
   const newServers = Object.keys(SERVERS).filter((name) => !isThere(SERVERS[name]));
   run('apt-get', ['update', '-q'], env);
-  // The system itself often installs something after its start.
+  // Waits for the lock, because Debian often installs updates after it has started.
   run(
     'apt-get',
     ['-o', 'DPkg::Lock::Timeout=300', 'install', '-y', '-q', '--no-install-recommends', ...missing],
@@ -115,8 +115,8 @@ function switchOff(server) {
 }
 
 /**
- * The headers that most installations of Node.js bring along, for building the database module. They replace npm's setting
- * `nodedir`, which may point to the headers of another version: a module built with those does not load.
+ * Returns the npm setting for building the database module with the headers of the running Node.js. A module that is built with
+ * the headers of another version does not load.
  */
 function ownHeaders() {
   const folder = dirname(dirname(process.execPath));
@@ -127,7 +127,7 @@ function ownHeaders() {
   return isOwn ? { npm_config_nodedir: folder } : {};
 }
 
-/** npm's own script, run with Node.js: on Windows "npm" is no program that another one could start. */
+/** Returns the command that runs npm. Prefers its script, because `spawnSync` cannot start "npm" on Windows. */
 function npmCommand() {
   const beside = join(dirname(process.execPath), 'node_modules', 'npm', 'bin', 'npm-cli.js');
   const script = [process.env.npm_execpath, beside].find(
@@ -136,10 +136,10 @@ function npmCommand() {
   return script ? [process.execPath, script] : ['npm'];
 }
 
-const LONG_MS = 20 * 60 * 1000;
+const LOCK_TIMEOUT_MS = 20 * 60 * 1000;
 
-/** Two commands that install at the same time would spoil each other's work: the second one waits. */
-function inTurn(work) {
+/** Runs `work` under a lock, because two installations at the same time would damage each other. */
+function withInstallLock(work) {
   const mark = join(root, '.cache', 'installing');
   mkdirSync(dirname(mark), { recursive: true });
   for (;;) {
@@ -159,11 +159,11 @@ function inTurn(work) {
   rmSync(mark, { force: true });
 }
 
-/** False when the command that has left the mark was ended. */
+/** Whether the process that has created the lock file is still installing. */
 function isInstalling(mark) {
   try {
     process.kill(Number(readFileSync(mark, 'utf8')), 0);
-    return Date.now() - statSync(mark).mtimeMs < LONG_MS;
+    return Date.now() - statSync(mark).mtimeMs < LOCK_TIMEOUT_MS;
   } catch (error) {
     return error.code === 'EPERM';
   }
@@ -171,19 +171,20 @@ function isInstalling(mark) {
 
 const installedState = () => (existsSync(stampFile) ? readFileSync(stampFile, 'utf8') : '');
 
-/** npm packages, once for each state of the lock file and version of Node.js. */
+/** Installs the npm packages if the lock file or the version of Node.js has changed since the last time. */
 function installNpmPackages() {
   const lock = readFileSync(join(root, 'package-lock.json'));
   const state = `${process.version} ${createHash('sha256').update(lock).digest('hex')}`;
   const isDone = () => installedState() === state;
   if (isDone()) return;
   installSystemPackages(['build']);
-  inTurn(() => isDone() || runNpm(state));
+  withInstallLock(() => isDone() || runNpm(state));
 }
 
 function runNpm(state) {
   console.log('Устанавливаются пакеты npm (модуль базы данных собирается около минуты)');
-  // "install" adds only what has changed. "ci" begins anew: the database module is built for one version of Node.js.
+  // "install" only adds what has changed. For another version of Node.js, "ci" installs everything again, because the database
+  // module must be rebuilt.
   const command = installedState().startsWith(`${process.version} `) ? 'install' : 'ci';
   const [npm, ...script] = npmCommand();
   run(npm, [...script, command, '--no-fund', '--no-audit', '--loglevel=error'], ownHeaders());
@@ -191,7 +192,10 @@ function runNpm(state) {
   writeFileSync(stampFile, state);
 }
 
-/** Groups are "window" for the workstation and "test" for what its tests need besides; none for checks alone. */
+/**
+ * Installs npm packages and these groups of system packages: "window" for the workstation, "test" for its tests. Checks need
+ * none.
+ */
 export function setUp(...groups) {
   installSystemPackages(groups);
   installNpmPackages();

@@ -6,6 +6,6 @@ setUp('window', 'test');
 const { buildAll, root } = await import('./build.mjs');
 await buildAll();
 const vitest = ['node_modules/vitest/vitest.mjs', 'run', ...process.argv.slice(2)];
-// Building sets this to "production", and components cannot be tested then.
+// The build sets this to "production", in which React components cannot be tested.
 const env = { ...process.env, NODE_ENV: 'test' };
 process.exit(spawnSync(process.execPath, vitest, { cwd: root, env, stdio: 'inherit' }).status ?? 1);

@@ -1,2 +1,2 @@
-// Before a test run that was not started by npm test: the WebAssembly modules as their sources are now.
+// Builds the WebAssembly modules before each test run, because not every run is started with `npm test`.
 export { buildWasm as setup } from './build.mjs';

@@ -2,8 +2,8 @@ import { basename, join } from 'node:path';
 import { build } from 'vite';
 
 /**
- * Bundles a module, so that a test can start it as a process of its own; gives the path of the result. It lies in
- * dist/, from where npm packages are found.
+ * Bundles a module, so that a test can start it in a separate process. Returns the path of the bundle, which is in `dist` so that
+ * Node.js finds the npm packages of the project.
  */
 export async function bundled(source: string): Promise<string> {
   const name = basename(source, '.ts');

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll } from 'vitest';
 
-/** Gives every test file a home, temp and runtime folder of its own, before anything computes a path from them. */
+/** Gives each test file its own home, temp and runtime folder. Must run before any module computes paths from these. */
 const folder = mkdtempSync(join(tmpdir(), 'qt-'));
 for (const [variable, name] of Object.entries({ HOME: 'home', TMPDIR: 'tmp', XDG_RUNTIME_DIR: 'run' })) {
   process.env[variable] = join(folder, name);

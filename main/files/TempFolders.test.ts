@@ -5,7 +5,7 @@ import { TEMP_DIR } from '../../src/constants/paths';
 import { getFileInfo, makeTempSubfolder } from '../../src/backend/files';
 import { TempFolders } from './TempFolders';
 
-/** What another program holds open cannot be renamed on Windows. */
+/** A folder that cannot be renamed, as on Windows while another program has a file in it open. */
 const HELD = 'reverseProcessTab2';
 vi.mock('node:fs', async (importOriginal) => {
   const original = await importOriginal<typeof import('node:fs')>();
@@ -39,7 +39,7 @@ it('removes what the tabs of a lost page have left, but for the files of letters
   const enclosed = JSON.stringify({ files: [{ path: join(enclosing!, 'договор.pdf') }] });
   await new TempFolders().removeLost([{ key: '7', letter: '{}', enclosed }]);
   expect(readdirSync(TEMP_DIR).sort()).toEqual(names.slice(1).sort());
-  // The system clears away what nobody has used for long.
+  // The system deletes temp folders that are unused for days.
   rmSync(TEMP_DIR, { recursive: true });
   await new TempFolders().removeLost([]);
 });

@@ -6,12 +6,15 @@ import { TEMP_DIR } from '../../src/constants/paths';
 import { isTabFolder } from '../../src/shared/tabFolder';
 import type { UnfinishedLetter } from '../../src/types/mailRequests';
 
-/** Removes the subfolders of closed tabs from the temp folder, once nothing lists a file in them any more. */
+/** Deletes the temp subfolders of closed tabs, as soon as no other tab or letter uses a file in them. */
 export class TempFolders {
   private kept: ReadonlySet<string> = new Set();
   private readonly unwanted = new Set<string>();
 
-  /** The folders in which listed files lie now; a signature that was made beside one of these files stays as well. */
+  /**
+   * Sets the folders of all files that tabs and letters use. Everything in these folders stays, including signatures that were
+   * made beside the files.
+   */
   keep(folders: readonly string[]): Promise<void> {
     this.kept = new Set(folders.map((folder) => relative(TEMP_DIR, folder).split(sep)[0]!));
     return this.removeFree();
@@ -23,30 +26,31 @@ export class TempFolders {
   }
 
   /**
-   * For a new page: the one before may have been lost with its tabs, of which only unfinished letters come back. The tabs of this
-   * one have the same numbers, so the folders make way at once.
+   * Deletes the tab folders that a crashed page has left, except those with attachments of these unfinished letters. Renames the
+   * folders first, because the tabs of the new page use the same names.
    */
   async removeLost(letters: readonly UnfinishedLetter[]): Promise<void> {
     const isEnclosed = (name: string): boolean => {
       const start = JSON.stringify(join(TEMP_DIR, name, sep)).slice(0, -1);
       return letters.some(({ enclosed }) => enclosed?.includes(start));
     };
-    // The system clears its temp folder while the program runs for weeks.
+    // The system may have deleted the temp folder if the program has been running for weeks.
     const names = existsSync(TEMP_DIR) ? readdirSync(TEMP_DIR) : [];
     const lost = names.filter((name) => isTabFolder(name) && !isEnclosed(name));
-    const aside = lost.flatMap((name) => {
+    const renamed = lost.flatMap((name) => {
       const free = randomUUID();
       try {
         renameSync(join(TEMP_DIR, name), join(TEMP_DIR, free));
         return free;
       } catch (error) {
-        // Another program holds a file in it. It stays, because a new tab may already work there, and goes with that one.
+        // On Windows, a folder cannot be renamed while another program has a file in it open. It is deleted when the new tab with
+        // the same folder name closes.
         console.error(error);
         return [];
       }
     });
     this.unwanted.clear();
-    await removeEach(aside);
+    await removeEach(renamed);
   }
 
   private async removeFree(): Promise<void> {
@@ -56,7 +60,7 @@ export class TempFolders {
   }
 }
 
-/** One that cannot be removed keeps none of the others; the next start tries again. */
+/** Continues if a folder cannot be deleted. The next start tries again. */
 async function removeEach(names: readonly string[]): Promise<void> {
   const remove = (name: string) => removeTempSubfolder(name).catch((error: unknown) => console.error(error));
   await Promise.all(names.map(remove));

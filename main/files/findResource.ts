@@ -4,12 +4,14 @@ import { inlineImages, type ReadAttachments } from './inlineImages';
 
 let readAttachments: ReadAttachments = async () => [];
 
-/** Pages ask for pictures as soon as there is a window; whoever can read all attachments begins after it. */
+/**
+ * Sets the function that reads the attachments of a letter. Until then, only pictures that are stored in the database are found.
+ */
 export const readAttachmentsBy = (read: ReadAttachments): void => void (readAttachments = read);
 
 let findImage: ReturnType<typeof inlineImages> | undefined;
 
-/** Pictures inside letters, by the content id in their "cid:" address. */
+/** Finds pictures inside letters by the content id in their "cid:" address. */
 export async function findResource({ url }: ResourceRequest): Promise<Resource | undefined> {
   const body = await (findImage ??= inlineImages(dataBase, (letter) => readAttachments(letter)))(url);
   return body && { type: 'image/png', body };

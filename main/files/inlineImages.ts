@@ -6,16 +6,16 @@ import type { StoredAttachment } from '../../src/types/messageAttachment';
 type Images = Pick<DataBase, 'getInlineAttachmentByCid'>;
 
 /**
- * Reads the attachments of a letter where they are all to be had: those of an encrypted one lie in the memory of the worker
- * that has opened it, others may have to be taken out of the letter again.
+ * Reads the attachments of a letter in the backend worker. Only the worker has those of encrypted letters, and it can extract
+ * missing ones from the letter again.
  */
 export type ReadAttachments = (previewId: number) => Promise<readonly StoredAttachment[]>;
 
-/** Finds the bytes behind "cid:" addresses; nothing when there are none. */
+/** Returns a function that finds the picture for a "cid:" address. */
 export function inlineImages(images: Images, readAttachments: ReadAttachments) {
   const reading = new Map<number, ReturnType<ReadAttachments>>();
 
-  /** A letter shows many pictures at once: they are read once for all. */
+  /** A page requests all pictures of a letter at once, so these requests share one call of `readAttachments`. */
   function read(previewId: number): ReturnType<ReadAttachments> {
     const running =
       reading.get(previewId) ?? readAttachments(previewId).finally(() => reading.delete(previewId));

@@ -4,8 +4,8 @@ import type { DesktopShell } from '../../platform/shell';
 import { failure, messageOf } from '../../src/backend/failure';
 import { SECTION } from '../../src/constants/sections';
 
-/** Programs, scripts, shortcuts and installers of every system: a letter to one may have been written on another. */
-const RUNS = new Set(
+/** Extensions of programs, scripts, shortcuts and installers on Windows, Linux and macOS. */
+const EXECUTABLE_EXTENSIONS = new Set(
   (
     'exe com bat cmd msi msp mst msu msix appx appinstaller ps1 psm1 vb vbs vbe js jse mjs ws wsc wsf wsh sct hta scr ' +
     'pif cpl msc reg scf lnk url website appref-ms library-ms search-ms settingcontent-ms application gadget diagcab ' +
@@ -14,15 +14,15 @@ const RUNS = new Set(
     'command scpt scptd applescript terminal dmg webloc inetloc fileloc'
   ).split(' '),
 );
-/** Programs of macOS are folders. */
-const RUNS_AS_FOLDER = /\.(app|pkg|mpkg|workflow)$/i;
+/** On macOS, programs are folders. */
+const EXECUTABLE_FOLDER = /\.(app|pkg|mpkg|workflow)$/i;
 
-/** How programs for Windows, Linux and macOS begin, and scripts. */
-const MARKS = ['4d5a', '7f454c46', '2321', 'cafebabe', 'cffaedfe', 'cefaedfe', 'feedface', 'feedfacf'];
+/** First bytes of programs for Windows, Linux and macOS, and of scripts ("#!"). */
+const MAGIC = ['4d5a', '7f454c46', '2321', 'cafebabe', 'cffaedfe', 'cefaedfe', 'feedface', 'feedfacf'];
 
 /**
- * Opens a file or folder with the system's program for it. What the system would run is shown in its folder instead:
- * these files come from letters and from strangers' archives.
+ * Opens a file or folder with the system's program for it. Programs and scripts are only shown in their folder, because files may
+ * come from letters and untrusted archives.
  */
 export async function openFile(
   shell: Pick<DesktopShell, 'openPath' | 'revealPath'>,
@@ -30,7 +30,7 @@ export async function openFile(
 ): Promise<void> {
   try {
     if (!isAbsolute(path)) throw new Error('Нужен полный путь');
-    const runs = (await stat(path)).isDirectory() ? RUNS_AS_FOLDER.test(path) : await isProgram(path);
+    const runs = (await stat(path)).isDirectory() ? EXECUTABLE_FOLDER.test(path) : await isProgram(path);
     await (runs ? shell.revealPath(path) : shell.openPath(path));
   } catch (error) {
     throw failure({
@@ -43,13 +43,13 @@ export async function openFile(
 }
 
 async function isProgram(path: string): Promise<boolean> {
-  // Windows leaves out dots and blanks at the end.
+  // Windows ignores dots and spaces at the end of a name.
   const extension = extname(path.replace(/[. ]+$/, '')).slice(1);
-  if (RUNS.has(extension.toLowerCase())) return true;
+  if (EXECUTABLE_EXTENSIONS.has(extension.toLowerCase())) return true;
   const file = await open(path);
   try {
     const { buffer } = await file.read(Buffer.alloc(4), 0, 4, 0);
-    return MARKS.some((mark) => buffer.toString('hex').startsWith(mark));
+    return MAGIC.some((mark) => buffer.toString('hex').startsWith(mark));
   } finally {
     await file.close();
   }

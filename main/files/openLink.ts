@@ -2,7 +2,7 @@ import { reportEverywhere } from '../../src/backend/report';
 import { SECTION } from '../../src/constants/sections';
 import { type Application, sendToPage } from '../Application';
 
-/** With the system's program for it. When there is none, the user is told, and the caller too. */
+/** Opens a link with the system's program for it. If that fails, shows the error to the user and throws it. */
 export async function openLink({ shell, router }: Application, url: string): Promise<void> {
   try {
     await shell.openLink(url);
@@ -12,7 +12,10 @@ export async function openLink({ shell, router }: Application, url: string): Pro
   }
 }
 
-/** A page never leads away. Mail links begin a letter, web links open in the system's browser, all others nowhere. */
+/**
+ * Handles a clicked link, because pages must not navigate. "mailto:" links begin a letter, web links open in the system's
+ * browser, and all others are ignored.
+ */
 export async function followLink(app: Application, url: string): Promise<void> {
   const scheme = URL.canParse(url) ? new URL(url).protocol : '';
   if (scheme === 'mailto:') sendToPage(app, 'mailLink', url);

@@ -8,8 +8,8 @@ export interface Facts {
 }
 
 /**
- * The properties of files, in their order. On a silent drive each look holds a thread that the window and the start of programs
- * need, too: only a few are taken at once.
+ * Reads the properties of files, in the order of `paths`. Only a few are read at once: on an unreachable drive, each read blocks
+ * a thread that the window needs too.
  */
 export async function readFacts(paths: readonly string[]): Promise<Facts> {
   const files: FileInfo[] = [];

@@ -14,11 +14,11 @@ import { openFile } from '../files/openFile';
 
 const SAVING = { service: SECTION.letters, operation: 'Сохранение файлов' };
 
-/** Attachments of letters, pictures in their texts, and the menu over a letter. */
+/** Handles attachments of letters, pictures in their text, and the context menu of a letter. */
 export function attachmentHandlers(app: Application): Handlers<AttachmentRequests> {
   const { shell, router } = app;
 
-  /** Gives the paths. */
+  /** Returns the paths of the written files. */
   async function write(order: AttachmentsOrder): Promise<string[]> {
     const answer = await router.callBackendApiFromMain('writeAttachments', order);
     if (answer?.errorMsgs) throw answer.errorMsgs;
@@ -43,7 +43,7 @@ export function attachmentHandlers(app: Application): Handlers<AttachmentRequest
         const written: WrittenAttachment[] = [];
         for (const [index, path] of paths.entries()) {
           if (justOpen) {
-            // The copy is removed later, with all that somebody had changed in it: it can only be read.
+            // Read-only, because changes would be lost when the temporary folder is deleted.
             await chmod(path, 0o400);
             await openFile(shell, path);
           }

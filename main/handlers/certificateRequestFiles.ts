@@ -40,7 +40,7 @@ export function requestFileHandlers(app: Application): Handlers<RequestFileReque
       return reporting({ functionName: 'exportRequest', ...about }, async () => {
         const target = await shell.chooseSavePath({
           title: 'Экспорт запроса',
-          // Memory sticks take no quotation marks, and most firms have some in their names.
+          // Most company names contain quotation marks, which the file systems of USB sticks do not allow.
           startPath: cleanFileName(basename(path)),
           filters: [{ name: 'req', extensions: ['req'] }],
         });
@@ -75,7 +75,7 @@ export function requestFileHandlers(app: Application): Handlers<RequestFileReque
       if (!path) return undefined;
       const title = `Не удалось загрузить данные из файла ${basename(path)}`;
       return reporting({ functionName: 'readXmlTree', title, ...ADDING }, async () => {
-        // The parser takes a while to load and is seldom needed.
+        // Imported on demand, because the parser takes long to load and is rarely needed.
         const { readXmlTree } = await import('../../platform/documents/xmlTree');
         const { transcodingXml } = await import('../../platform/documents/xmlText');
         const templateJsonData = readXmlTree(transcodingXml(await readFile(path)));

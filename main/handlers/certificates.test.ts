@@ -29,7 +29,7 @@ let world: TestWorld;
 type Requests = CertificateRequests & RequestFileRequests;
 let handlers: Handlers<Requests>;
 
-/** What the user answers the next dialog with; nothing is "cancel". */
+/** The path that the next dialog returns; undefined if the user cancels. */
 let chosen: string | undefined;
 const dialog = vi.fn((_: FileDialog) => Promise.resolve(chosen));
 const revealPath = vi.fn(() => Promise.resolve());
@@ -48,7 +48,6 @@ beforeEach(() => {
   vi.clearAllMocks();
 });
 
-/** As a page asks. */
 const ask = async <K extends keyof Requests>(name: K, ...[params]: ParamsOf<Requests, K>) =>
   (await handlers[name](params as never)) as Result<Requests, K>;
 
@@ -109,7 +108,7 @@ it('trusts the root of a .pfx file, which cannot be read again without its passw
 it('reads a certificate for a contact without importing it', async () => {
   const subject = '/CN=Анна Петрова/C=RU';
   const lastYear = world.issuer.issue({ subject, notBefore: new Date(2020, 0), notAfter: new Date(2021, 0) });
-  // A contact has certificates to encrypt for him.
+  // For contacts, certificates that can only sign are skipped.
   const forSigning = world.issuer.issue({ subject, extensions: ['keyUsage = digitalSignature'] });
   const files = [world.issuer, lastYear, forSigning, world.anna512].map(
     ({ certificateFile }) => certificateFile,
@@ -127,7 +126,7 @@ it('reads a certificate for a contact without importing it', async () => {
     { title: 'Не удалось конвертировать сертификат ', operation: 'Получение' },
   ]);
 
-  // What mail programs publish in directories.
+  // Mail programs publish certificates in directories in this form.
   const { certificateFile, keyFile } = world.anna512;
   const signer = ['-signer', certificateFile, '-inkey', keyFile, '-certfile', world.issuer.certificateFile];
   const message = openssl(['cms', '-sign', '-nodetach', '-outform', 'DER', ...signer], {
@@ -149,7 +148,7 @@ it('leads from a listed request to its file', async () => {
   expect(await ask('getContainerNameByCertificate', certificate!)).toBe('a\\b');
   const [name] = readdirSync(DEFAULT_REQUESTS_DIR);
   writeFileSync(join(DEFAULT_REQUESTS_DIR, ' другой.req'), 'не запрос');
-  // The answer of the authority is for the same key.
+  // The certificate that the CA has issued has the same key as the request.
   writeFileSync(join(DEFAULT_REQUESTS_DIR, ' ответ.cer'), made.export());
   const path = await ask('getRequestPath', { certificate, showInFolder: true });
   expect(basename(path)).toBe(name);

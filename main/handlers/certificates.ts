@@ -23,7 +23,7 @@ const IMPORTED = ['cer', 'crl', 'pfx', 'p12', 'crt', 'pem'];
 const tell = (operation: string, title: string): void =>
   logger.info(failure({ title, service: SERVICE, operation }));
 
-/** Requests about certificates, revocation lists and keys, over the main process's own store. */
+/** Handles requests about certificates, CRLs and keys, using the certificate store of the main process. */
 export function certificateHandlers(app: Application): Handlers<CertificateRequests> {
   const chooseFile = (isCertificateOnly?: boolean): Promise<string | undefined> =>
     app.shell.chooseFile({
@@ -95,7 +95,8 @@ export function certificateHandlers(app: Application): Handlers<CertificateReque
         if (!path) return undefined;
         const bytes = await readObjectFile(path);
         const found = pki.loadObjects(bytes).filter((object) => object instanceof pki.Certificate);
-        const certificate = found.length > 0 ? await meantForContact(found) : pki.Certificate.import(bytes);
+        const certificate =
+          found.length > 0 ? await pickContactCertificate(found) : pki.Certificate.import(bytes);
         return (await convertX509ToCertificates([certificate.export().toString('base64')]))?.[0];
       });
     },
@@ -133,14 +134,16 @@ export function certificateHandlers(app: Application): Handlers<CertificateReque
 
     convertCertificate: ({ data, type }) => convertCertificate(data, type),
 
-    // The user knows a container by its own name, which stands behind the place where it lies.
+    // Removes the location from a full name such as "\\.\LOCATION\name", because users know containers only by their name.
     getContainerNameByCertificate: (certificate) =>
       certStore.getContainerNameByCertificate(certificate).replace(/^\\\\\.\\[^\\]*\\/, ''),
   };
 }
 
-/** What is encrypted for a contact takes a certificate for that: many people have another one for signatures. */
-async function meantForContact(certificates: readonly pki.Certificate[]): Promise<pki.Certificate> {
+/**
+ * Returns the certificate to encrypt for a contact. Many people have a separate one for signing, which may be in the same file.
+ */
+async function pickContactCertificate(certificates: readonly pki.Certificate[]): Promise<pki.Certificate> {
   const meant = pickLeafCertificate(certificates);
   const ofOwner = certificates.filter(
     ({ subjectName, notAfter }) => subjectName === meant.subjectName && !isPast(notAfter),

@@ -12,7 +12,7 @@ const about = (functionName: keyof ContactRequests, title: string, operation: st
 
 const CREATION_FAILED = 'Произошла ошибка. Повторите попытку';
 
-/** Local address books and the groups in them. */
+/** Handles requests about local address books and the groups in them. */
 export const contactHandlers = (): Handlers<ContactRequests> => ({
   getLocalAddressBooks: () =>
     reporting(

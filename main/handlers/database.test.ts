@@ -20,7 +20,7 @@ import type { DbQueryRequest } from '../../src/types/dbQuery';
 import { type PageRequest, replyName } from '../../src/types/messages';
 import { databaseHandlers } from './database';
 
-/** The window's side of the line, with the handler at its other end; messages are copied on the way. */
+/** Connects the requests of the page to the handler. Messages are copied, as between processes. */
 beforeAll(async () => {
   await openDataFolder();
   const listeners = new Map<string, (data: unknown) => void>();
@@ -103,11 +103,11 @@ describe('contacts', () => {
       { id, name: "Д'Артаньян", emailArr, isInTheBasket: true },
     ]);
 
-    // What a record does not name stays, null empties; a broken list costs only itself.
+    // Omitted fields keep their values, null clears a field, and a damaged list does not affect other fields.
     await saveLocalContactsToDb([{ name: 'Пётр' }]);
     const changed = await saveLocalContactsToDb([{ id, name: 'Анна', note: null, isInTheBasket: false }]);
     expect(changed).toEqual({ changes: 1, lastInsertRowid });
-    // Somebody has deleted it: a change alone makes no contact.
+    // Changing a deleted contact does not create it again.
     expect(await saveLocalContactsToDb([{ id: '99.local', note: 'x' }])).toMatchObject({ changes: 0 });
     dataBase.executeCommand("UPDATE local_contacts SET emailArr = '[' WHERE name = 'Пётр'");
     const [ann, peter] = await loadLocalContacts();
@@ -130,7 +130,7 @@ describe('contacts', () => {
     expect(await queryDatabase('SELECT * FROM tblLdapUser')).toMatchObject([{ ...person, isInTheBasket: 1 }]);
     expect(await loadLdapContactPhones(id!)).toEqual([{ type: 'work', number: '+7' }]);
 
-    // Only a change of what the directory is asked for makes the next update a whole one.
+    // Only a change of the query makes the next sync a full one.
     dataBase.run(
       `INSERT INTO tblLdapFolders (adressBookId, path, name, parent) VALUES (?, 'dc', 'dc', 'dc')`,
       book,

@@ -4,13 +4,13 @@ import { dataBase } from '../../src/backend/singletons';
 import { packRows } from '../../src/shared/packRows';
 import type { Handlers, StoreRequests } from '../../src/types/messages';
 
-/** Long lists travel without the names of their columns in every row; for shorter ones that saves no time. */
-const MANY = 100;
+/** Longer lists are sent without the column names in each row. For shorter ones, that saves no time. */
+const MAX_PLAIN_ROWS = 100;
 
 export const databaseHandlers = (): Handlers<StoreRequests> => ({
   dbQuery: (request) =>
     reporting({ title: 'Не удалось обработать запрос', ...request.pointer }, () => {
       const result = runDbQuery(dataBase, request);
-      return Array.isArray(result) && result.length > MANY ? packRows(result as object[]) : result;
+      return Array.isArray(result) && result.length > MAX_PLAIN_ROWS ? packRows(result as object[]) : result;
     }),
 });

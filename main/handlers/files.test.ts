@@ -110,7 +110,7 @@ describe('every detached signature stays with its document when files of the sam
       signFile(
         aSignOrder({ certPkiObject, filePath, signParams: { signType: 'detached', settingsCMS: {} } }),
       );
-    // The second signature gets the name that another document of this name would get.
+    // The second signature is called "акт(1).txt.sig", so it would match another document called "акт(1).txt".
     const signed = write(to, 'акт.txt');
     for (let i = 0; i < 2; i++) await sign(signed);
     write(to, 'план.txt');

@@ -42,13 +42,13 @@ const ALL_FILES = { name: 'All Files', extensions: ['*'] };
 
 const CHANGED = 'Файл изменился после проверки. Проверьте его и сохраните ещё раз';
 
-/** A whole copy that has no name yet. */
+/** A complete copy that still has a temporary name. */
 interface Copy {
   readonly file: FileToCopy;
   readonly part: string;
 }
 
-/** Copies each file into a folder, under a name that is free there, and tells where to; gives the failures. */
+/** Copies files into a folder under free names. Calls `tell` with the path of each copy, and returns the errors. */
 async function copyAll(
   files: readonly FileToCopy[],
   folder: string,
@@ -76,7 +76,7 @@ async function copyAll(
     if ('error' in made) fail(file, made.error);
     else copies.push(made);
   });
-  await nameInTurn({ folder, copies, tell, fail });
+  await nameAllSerially({ folder, copies, tell, fail });
   await flushNames(folder);
   return failures;
 }
@@ -88,11 +88,14 @@ interface Naming {
   readonly fail: (file: FileToCopy, error: unknown) => void;
 }
 
-/** Others may save files of these names while large ones are copied: only now is it plain what signatures would lie beside. */
+/**
+ * Gives the copies their final names, after all files are copied. Files with the same names may have been saved in the meantime,
+ * and a signature must not end up beside another document.
+ */
 async function nameAll({ folder, copies, tell, fail }: Naming): Promise<void> {
   const named = copies.filter(({ file }) => !file.documentOf);
   const paths = named.map(({ file }) => file.path);
-  // What the files are copied from may have gone with its tab.
+  // Compare the copies, because the originals may have been deleted with their tab.
   const parts = new Map(copies.map(({ file, part }) => [file.path, part]));
   const found = await resolveFileNames(paths, folder, (signature, document) =>
     isSignatureOfOther(parts.get(signature) ?? signature, parts.get(document) ?? document, signature),
@@ -115,13 +118,13 @@ async function nameAll({ folder, copies, tell, fail }: Naming): Promise<void> {
   });
 }
 
-const nameInTurn = serializeByKey(({ folder }: Naming) => resolve(folder), nameAll);
+const nameAllSerially = serializeByKey(({ folder }: Naming) => resolve(folder), nameAll);
 
 const MAX_PICTURE_BYTES = 10 * 1024 * 1024;
 
 async function readPicture(path: string): Promise<Uint8Array> {
   const found = await stat(path);
-  // Reading from a device may never end.
+  // Reading from a device file may never end.
   if (!found.isFile()) throw new Error('Это не файл');
   if (found.size > MAX_PICTURE_BYTES) throw new Error('Файл больше 10 МБ');
   const bytes = await readFile(path);
@@ -130,7 +133,7 @@ async function readPicture(path: string): Promise<Uint8Array> {
   return bytes;
 }
 
-/** Choosing, opening and copying files. */
+/** Handles requests to choose, open and copy files. */
 export function fileHandlers(app: Application): Handlers<FileRequests> {
   const { shell, isBusy } = app;
 
@@ -147,7 +150,8 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
       const about = { service: SERVICE, operation: 'Обратные операции' };
       const failures = reportAll(errorMsgs, about);
       const last = data.at(-1);
-      // A detached signature is opened itself, and what came before it says why. Nothing reads what is still encrypted.
+      // For a detached signature, `last` is the signature file itself, and `errorMsgs` says why. Files that are still encrypted
+      // are not opened, because no program can read them.
       if (last && !isFileEncrypted(last.path))
         await open(last.path).catch((error: ErrorMsg) => failures.push(error));
       if (failures.length > 0) throw failures;
@@ -178,7 +182,7 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
         });
         if (folder === undefined) return undefined;
         try {
-          // On Windows `access` does not look at the rights.
+          // On Windows, `access` does not check permissions.
           if (process.platform === 'win32') await (await opendir(folder)).close();
           else await access(folder, constants.X_OK);
           return folder;
@@ -194,7 +198,7 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
       ),
 
     showSaveDialog: ({ defaultPath, title }) =>
-      // The subject of a letter may hold anything.
+      // The default name may be the subject of a letter, which can contain characters that are not allowed in file names.
       shell.chooseSavePath({
         title,
         startPath: isAbsolute(defaultPath) ? defaultPath : cleanFileName(defaultPath),
@@ -208,7 +212,7 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
           filters: [{ name: 'Файлы', extensions }],
         });
         if (path === undefined) return undefined;
-        // Until the copy is whole, the file that the user replaces stays.
+        // `replaceFile` keeps the old file until the new one is complete.
         await isBusy.during(() => replaceFile(path, createReadStream(filePath), 0o666));
         const text = `Сохранён файл ${filePath} как ${path}`;
         logger.info(failure({ title: 'Сохранён файл', text, ...pointer }));

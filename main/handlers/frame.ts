@@ -12,7 +12,7 @@ import { quitApp } from '../quit/quitApp';
 import { reportStartupProblems } from '../startup/reportStartupProblems';
 import { TempFolders } from '../files/TempFolders';
 
-/** Window buttons, links, the temp folder and the allowed web services. */
+/** Handles requests about the window, links, the temp folder and the allowed web services. */
 export function frameHandlers(app: Application): Handlers<FrameRequests> {
   const tell = (error: unknown, functionName: string) =>
     reportEverywhere(app.router.pushToPage, error, { functionName, service: SECTION.program });
@@ -47,13 +47,13 @@ export function frameHandlers(app: Application): Handlers<FrameRequests> {
       app.areAllLocalAPICallsAllowed = isAllowed;
     },
     goToLink: (url) => openLink(app, url),
-    // A desktop without notices is no failure that the journal should tell of with each letter.
+    // Only logged to the console: on a desktop without notifications, each new letter would add an error to the journal.
     showDesktopNotice: (notice) =>
       app.shell
         .notify({ ...notice, onClick: () => void app.commandWindow.show() })
         .catch((error: unknown) => console.error('showDesktopNotice', error)),
     removeTempSubfolder: async (name) => {
-      // A batch may still be at work there.
+      // A batch may still use the folder.
       await app.router.callBackendApiFromMain('stopProcessFile', name);
       await tempFolders.remove(name);
     },

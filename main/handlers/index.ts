@@ -18,7 +18,6 @@ import { signatureHandlers } from './signatures';
 import { systemHandlers } from './system';
 import { vCardHandlers } from './vCards';
 
-/** The main process's answers to every request of a page, by area. */
 const allHandlers = (app: Application): Handlers<PageRequests> =>
   joinHandlers(
     attachmentHandlers(app),
@@ -36,7 +35,9 @@ const allHandlers = (app: Application): Handlers<PageRequests> =>
     vCardHandlers(app),
   );
 
-/** What answers the messages of a page: each request gets exactly one reply, under its own id. */
+/**
+ * Returns the function that handles the messages of a page. Each request gets exactly one reply, whose name contains the `id`.
+ */
 export function pageAnswerer(app: Application) {
   const handlers = allHandlers(app);
   return (window: ShellWindow, name: string, data: unknown): void => {
@@ -60,7 +61,7 @@ export function pageAnswerer(app: Application) {
         },
       )
       .then((reply) => window.send(replyName(name, id), reply))
-      // A result that cannot travel: the page waits all the same.
+      // If the result cannot be serialized, the page still needs a reply.
       .catch((error: unknown) => window.send(replyName(name, id), { errorMsgs: toErrorList(error) }));
   };
 }

@@ -6,12 +6,15 @@ import { SECTION } from '../../src/constants/sections';
 import type { Handlers, PreloaderRequests } from '../../src/types/messages';
 import { type Application, sendToPage } from '../Application';
 
-/** The window is shown without them when the page does not answer. */
-const READING_MS = 5000;
-/** A window whose page takes longer is shown as it is. */
-const DRAWING_MS = 3000;
+/** Maximum time to wait for the page to load the imported profiles. */
+const PROFILES_TIMEOUT_MS = 5000;
+/** Maximum time to wait for the page before the main window is shown. */
+const FIRST_PAGE_TIMEOUT_MS = 3000;
 
-/** The first start: earlier sign profiles are offered once, then the main window takes over. */
+/**
+ * Handles requests of the preloader. On the first start, the user can import signing profiles of earlier versions before the main
+ * window is shown.
+ */
 export function preloaderHandlers(app: Application): Handlers<PreloaderRequests> {
   let answer: (isWanted: boolean) => void = () => {};
   let onProfilesRead: () => void = () => {};
@@ -19,21 +22,21 @@ export function preloaderHandlers(app: Application): Handlers<PreloaderRequests>
   const askWhetherToImport = (): Promise<boolean> =>
     new Promise((resolve) => {
       answer = resolve;
-      // Whoever closes the window does not want the import.
+      // Closing the preloader declines the import.
       if (!app.preloader) return resolve(false);
       app.preloader.on('closed', () => resolve(false));
       app.preloader.send('showImportDialog', true);
     });
 
-  /** Whoever saved a profile before that would write over one that the page does not know. */
-  const havePageRead = (): Promise<void> =>
+  /** Resolves when the page has loaded the imported profiles. Saving a profile before that could overwrite one of them. */
+  const reloadProfilesInPage = (): Promise<void> =>
     new Promise((resolve) => {
       onProfilesRead = resolve;
       sendToPage(app, 'profilesImported', true);
     });
 
   const closePreloader = async (): Promise<void> => {
-    await waitAtMost(DRAWING_MS, app.starts.firstPage);
+    await waitAtMost(FIRST_PAGE_TIMEOUT_MS, app.starts.firstPage);
     await app.mainWindow?.show();
     await app.preloader?.close();
   };
@@ -44,12 +47,12 @@ export function preloaderHandlers(app: Application): Handlers<PreloaderRequests>
       try {
         const profiles = await legacyProfiles();
         if (profiles.length > 0 && (await askWhetherToImport())) {
-          // A program that is killed now offers them no second time: they would replace what the user has made of them.
+          // One transaction, or else the next start might offer the import again if the program is killed here.
           dataBase.transaction(() => {
             dataBase.saveImportedProfiles(profiles);
             dataBase.addFirstStart();
           });
-          await waitAtMost(READING_MS, havePageRead());
+          await waitAtMost(PROFILES_TIMEOUT_MS, reloadProfilesInPage());
         }
       } catch (error) {
         report(error, {

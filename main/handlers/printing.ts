@@ -8,7 +8,6 @@ import type { Application } from '../Application';
 const DOCUMENTS = { service: SECTION.documents, operation: 'Печать' };
 const MAIL = { service: SECTION.mail, operation: 'Печать' };
 
-/** Reports and letters on their way to paper. */
 export function printHandlers(app: Application): Handlers<PrintRequests> {
   const { shell } = app;
   const title = 'Ошибка при открытии PDF файла';
@@ -26,7 +25,7 @@ export function printHandlers(app: Application): Handlers<PrintRequests> {
       reporting({ functionName: 'printMail', title: 'Ошибка при открытии PDF-файла', ...MAIL }, async () => {
         const bytes = await shell.printToPdf({
           html: pagesOfLetters(letters),
-          // Without any header the browser prints the time in its place.
+          // If the header is empty, the browser prints the time there.
           header: letters[0]?.subject || ' ',
           footer: 'Распечатано в программе Кворвекс ГОСТ 3',
         });

@@ -62,7 +62,7 @@ it('checks a signature, and asks for its document when told to', async () => {
     data: [{ isValid: true, originalFile: moved }],
   });
 
-  // Another document lies beside the signature, and the chosen one goes.
+  // The document that the user had chosen no longer exists. The one beside the signature is not used instead.
   renameSync(moved, join(folder, 'договор.pdf'));
   const { data } = await handlers.getSignProps({ filepath, document: moved, isChosen: true });
   expect(data).toMatchObject([
@@ -73,7 +73,7 @@ it('checks a signature, and asks for its document when told to', async () => {
     data: [{ isValid: true }],
   });
 
-  // The signature does not hold for what the user has chosen, whatever lies beside it.
+  // A document that the user has chosen is checked, even if the right one is beside the signature.
   const other = join(folder, 'другой договор.pdf');
   writeFileSync(other, 'Другой договор');
   chooseFile.mockResolvedValueOnce(other);

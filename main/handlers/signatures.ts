@@ -15,14 +15,14 @@ import type { Application } from '../Application';
 const SERVICE = SECTION.documents;
 const SIGNATURES = { name: 'Файлы подписи', extensions: ['sig', 'sign', 'p7s', 'sgn', 'bin'] };
 
-/** A tab may ask for thousands of files at once; whatever else the page asks for would wait for all of them. */
+/** Limited, because a tab may request checks of thousands of files at once, and other requests of the page would have to wait. */
 const checkInTurn = limitConcurrencyByKey(
   8,
   (...[signature, , document]) => [signature, document ?? signature].map((path) => dirname(path)).join('\n'),
   getSignProps,
 );
 
-/** By signature file: when the authorities have answered that its last check has not waited for. */
+/** Keys are paths of signature files with a preliminary verdict. Resolves when the pending requests to the CAs have ended. */
 const settled = new Map<string, Promise<unknown>>();
 
 async function check(
@@ -36,7 +36,6 @@ async function check(
   return checked.result;
 }
 
-/** Checks signature files for the page that shows them. */
 export function signatureHandlers(app: Application): Handlers<SignatureRequests> {
   return {
     getSignProps: async ({
@@ -97,7 +96,7 @@ export function signatureHandlers(app: Application): Handlers<SignatureRequests>
   };
 }
 
-/** What the user has to know although the check itself went well. */
+/** Returns notices for checks that did not fail, for example if the signed document is missing. */
 function remarksOn(signers: readonly SignerProps[], name: string, isTold = false): ErrorMsg[] {
   const [first] = signers;
   const remark = (title: string, text: string) => [failure({ title, text })];
@@ -114,7 +113,7 @@ function remarksOn(signers: readonly SignerProps[], name: string, isTold = false
     : [];
 }
 
-/** Only signatures that do not hold a document themselves can belong to this one. */
+/** Checks the detached signatures of a document. Returns an error for each file that is no detached signature. */
 async function checkDetached({
   filepath,
   signPaths,

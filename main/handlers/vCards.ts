@@ -14,16 +14,16 @@ import type { Application } from '../Application';
 
 const service = SECTION.contacts;
 
-/** Files of contacts, which the worker reads and writes, and contacts that stand in the store twice. */
+/** Handles vCard files, which the worker reads and writes, and merges duplicate contacts. */
 export function vCardHandlers({ shell, router }: Application): Handlers<VCardRequests> {
-  /** Gives how many contacts there are. */
+  /** Returns the number of exported contacts. */
   async function write(order: VCardExport): Promise<number> {
     const answer = await router.callBackendApiFromMain('writeVCardFile', order);
     if (answer?.errorMsgs) throw answer.errorMsgs;
     return answer?.result ?? 0;
   }
 
-  /** Gives nothing when the user cancels. */
+  /** Returns undefined if the user cancels. */
   async function askWhereTo(operation: string, fileName: string): Promise<string | undefined> {
     const path = await shell.chooseSavePath({
       title: operation,
@@ -52,7 +52,7 @@ export function vCardHandlers({ shell, router }: Application): Handlers<VCardReq
             : [...(await Promise.all(ids.map(cardOfContact))), ...contacts.map(cardOf)];
         const fileName = card ? fileNameOf(card) : 'abook';
         if (!createTmpFile) return askWhereTo(operation, fileName);
-        // A letter that is being written may still hold the file of the last time.
+        // Each export gets its own folder, because a letter being written may have an earlier one attached.
         return join(await makeTempSubfolder(uuidv4()), cleanFileName(`${fileName}.vcf`));
       });
       if (!path) return undefined;

@@ -1,14 +1,14 @@
 import { deferred, type Start } from '../../platform/shell';
 
 /**
- * Command lines and links that wait for the page. Each is handed over once, in its order,
- * as soon as the page has said that it listens; a page loaded again gets nothing twice.
+ * Queues starts of the program until the page is ready for their files and links. Each is handled once, even if the page is
+ * reloaded.
  */
 export class StartQueue {
   private readonly waiting: Start[] = [];
   isListening = false;
   private readonly first = deferred();
-  /** Settles when a page listens for the first time. */
+  /** Resolves when the page is ready for the first time. */
   readonly firstPage = this.first.promise;
 
   constructor(private readonly handOver: (start: Start) => Promise<void>) {}
@@ -18,19 +18,19 @@ export class StartQueue {
     this.flush();
   }
 
-  /** The page has its listeners in place. */
+  /** Called when the page has registered its listeners. */
   open(): void {
     this.isListening = true;
     this.first.resolve();
     this.flush();
   }
 
-  /** The page is gone or being loaded anew. */
+  /** Called when the page has crashed and is being reloaded. */
   close(): void {
     this.isListening = false;
   }
 
-  /** Nobody hands over any more what still waits. */
+  /** Empties the queue, and returns the starts that were not handled. */
   end(): readonly Start[] {
     return this.waiting.splice(0);
   }

@@ -5,7 +5,7 @@ it.each([
   ['договор.pdf /srv/b.p7s', ['/home/anna/договор.pdf', '/srv/b.p7s']],
   ['--logcrypto ../a.pdf --later b', ['/home/a.pdf', '/home/anna/b']],
   ['file:///srv/%D0%B0%20%D0%B1.sig b.pdf', ['/srv/а б.sig', '/home/anna/b.pdf']],
-  // Named by a program that writes in windows-1251.
+  // The first name is encoded in windows-1251.
   ['file:///srv/%C4%EE%E3+1%2F2.pdf b.pdf', ['/srv/\ufffd\ufffd\ufffd+1\ufffd2.pdf', '/home/anna/b.pdf']],
   ['README a.pdf', []],
   ['file:///usr a.pdf', ['/usr', '/home/anna/a.pdf']],

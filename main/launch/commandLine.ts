@@ -5,18 +5,18 @@ import type { Start } from '../../platform/shell';
 
 export const URL_SCHEME = 'quorvex';
 
-/** An address that calls the local web API. */
+/** Whether an argument contains a command link ("quorvex://COMMAND/SERVICE"). */
 export const isCommandUrl = (word: string): boolean => word.toLowerCase().includes(`${URL_SCHEME}://`);
 
-/** The files of a command line: what stands behind leading switches, when the first of it has an extension or is there. */
+/** Returns the files of a command line: all arguments except switches, if the first one has an extension or exists. */
 export async function filesOf({ args, folder }: Start): Promise<string[]> {
   const words = args
     .slice(args.findIndex((word) => !word.startsWith('-')))
     .filter((word) => !word.startsWith('-'));
   const [first] = words;
   if (!first || isCommandUrl(first)) return [];
-  const pathOf = (word: string): string => (isFileUrl(word) ? pathAt(word) : resolve(folder, word));
-  // Folders seldom have one, and file managers name them first.
+  const pathOf = (word: string): string => (isFileUrl(word) ? pathOfFileUrl(word) : resolve(folder, word));
+  // File managers may pass folders, which rarely have an extension.
   if (extname(first).length < 2 && !(await isThere(pathOf(first)))) return [];
   return words.map(pathOf);
 }
@@ -27,14 +27,14 @@ const isThere = (path: string): Promise<boolean> =>
     () => false,
   );
 
-/** Some file managers name the files that they open by addresses. */
+/** Some file managers pass "file://" URLs instead of paths. */
 const isFileUrl = (word: string): boolean => /^file:\/\/(localhost)?\//i.test(word) && URL.canParse(word);
 
 /**
- * Names from old archives may be written in another encoding. They keep signs that nobody can read: the files are then named as such
- * where they are opened, and the others are opened.
+ * Converts a "file://" URL to a path. Names from old archives may not be UTF-8: invalid bytes are replaced, so that only these
+ * files fail to open.
  */
-function pathAt(address: string): string {
+function pathOfFileUrl(address: string): string {
   try {
     return fileURLToPath(address);
   } catch {

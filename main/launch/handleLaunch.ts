@@ -8,9 +8,8 @@ import { openFileInQuorvex } from './openFileInQuorvex';
 import { newCommandKey, serviceOrder } from './serviceOrder';
 
 /**
- * Runs a command URL of the local web API, then opens files. A start beside the running program also brings its window
- * up, once the command has ended: until then the command itself shows it when it has to. The user may close it for good then, or
- * leave it for something else, where it does not come under his hands.
+ * Runs the command link of a start, then opens its files. A second start also shows the window when the command has ended, unless
+ * the user has closed it or the command has shown it already, to avoid taking the focus again.
  */
 export async function handleLaunch(app: Application, start: Start, isSecondStart: boolean): Promise<void> {
   const url = start.args.find(isCommandUrl);
@@ -30,7 +29,7 @@ export async function handleLaunch(app: Application, start: Start, isSecondStart
   await openFileInQuorvex(app, await filesOf(start));
 }
 
-/** Resolves when the whole command has ended; its failures go to the service and the page, not to the caller. */
+/** Resolves when the command has ended. Its errors are reported to the service and the page, not to the caller. */
 async function callLocalApi(
   { router, pendingAPIOperations, areAllLocalAPICallsAllowed }: Application,
   start: Start,
@@ -45,11 +44,11 @@ async function callLocalApi(
     reportEverywhere(router.pushToPage, 'Если нужен новый заказ, откройте ссылку ещё раз', about);
     return;
   }
-  const nobody = {};
-  if (order) pendingAPIOperations.add(order, nobody);
+  const noWorker = {};
+  if (order) pendingAPIOperations.add(order, noWorker);
   const call = { argv: [url], key, areAllLocalAPICallsAllowed, ...windowState };
   const answer = await router.callBackendApiFromMain('handleAPICalls', call);
-  // It is still nobody's when the worker has died before it began.
-  pendingAPIOperations.forget(nobody);
+  // If the worker crashed before it registered the command itself, the service is now told that the command is cancelled.
+  pendingAPIOperations.forget(noWorker);
   for (const error of answer?.errorMsgs ?? []) console.error(error.title, error.text);
 }

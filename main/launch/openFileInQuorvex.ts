@@ -13,12 +13,12 @@ const READING = {
   service: SECTION.documents,
 };
 
-const isToTakeApart = ({ name }: FileInfo): boolean =>
+const needsReverseProcessing = ({ name }: FileInfo): boolean =>
   hasSignatureExtension(name) || isFileEncrypted(name) || isFileArchived(name);
 
 /**
- * Sorts files that the system hands over into those to sign and those to verify, and opens their screens. A folder stands for
- * all that is in it, as when it is dropped on the window.
+ * Sends files that the user opened outside the program to the page, separated into those to sign and those to verify, decrypt or
+ * unpack. A folder is replaced by all files in it.
  */
 export async function openFileInQuorvex(app: Application, filesPath: readonly string[]): Promise<void> {
   if (filesPath.length === 0 || !app.mainWindow) return;
@@ -27,7 +27,7 @@ export async function openFileInQuorvex(app: Application, filesPath: readonly st
   for (const failure of [...errorMsgs, ...failures])
     reportEverywhere(app.router.pushToPage, failure, READING);
   sendToPage(app, 'filesOpened', {
-    uploadedProcessFiles: files.filter((file) => !isToTakeApart(file)),
-    uploadedReverseProcessFiles: files.filter(isToTakeApart),
+    uploadedProcessFiles: files.filter((file) => !needsReverseProcessing(file)),
+    uploadedReverseProcessFiles: files.filter(needsReverseProcessing),
   });
 }

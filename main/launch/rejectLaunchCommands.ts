@@ -2,7 +2,7 @@ import type { Start } from '../../platform/shell';
 import { postCancel } from '../../src/backend/webApi/serviceTransport';
 import { PendingOperations } from '../webCommands/PendingOperations';
 
-/** The program does not come up: web services hear that nothing comes of what these starts have ordered. */
+/** Tells web services that the commands of these starts are cancelled, because the program cannot start. */
 export async function rejectLaunchCommands(starts: readonly Start[]): Promise<void> {
   const orders = new PendingOperations(postCancel);
   orders.giveUp(starts);

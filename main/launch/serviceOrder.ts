@@ -5,10 +5,13 @@ import { parseCommandUrl } from '../../src/backend/webApi/parseCommandUrl';
 import type { PendingAPIOperation } from '../../src/types/messages';
 import { isCommandUrl } from './commandLine';
 
-/** Of a command: no other one ever has it, and no tab of the user. */
+/** Returns a new key, which no other command and no tab has. */
 export const newCommandKey = (): string => `api-${randomUUID()}`;
 
-/** What a web service has ordered by a start of the program, before anybody has looked at it. */
+/**
+ * Returns the command of a web service that a start contains, so that the service can be told if the command never runs.
+ * Undefined if there is no service to answer.
+ */
 export function serviceOrder({ args }: Start, key = newCommandKey()): PendingAPIOperation | undefined {
   const url = args.find(isCommandUrl);
   if (!url) return undefined;
@@ -17,7 +20,7 @@ export function serviceOrder({ args }: Start, key = newCommandKey()): PendingAPI
     if (!responseUrl) return undefined;
     return { parsedURL: { id, key, responseUrl }, method: parametersMethodOf(command) };
   } catch {
-    // It names nobody who could be answered.
+    // The link is invalid, so there is no service to answer.
     return undefined;
   }
 }

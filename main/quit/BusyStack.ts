@@ -1,6 +1,8 @@
 import { waitAtMost } from '../../src/backend/concurrency';
 
-/** One mark for each long operation; while there is any, quitting asks the user first. */
+/**
+ * Contains a mark for each running operation that takes long. While there are any, the user is asked before the program quits.
+ */
 export class BusyStack {
   private marks: object[] = [];
   private waiters: (() => void)[] = [];
@@ -20,7 +22,7 @@ export class BusyStack {
     this.tellWhenEmpty();
   }
 
-  /** For the main process's own work. */
+  /** Marks an operation of the main process while it runs. */
   async during<Result>(work: () => Promise<Result>): Promise<Result> {
     const mark = {};
     this.push(mark);
@@ -31,29 +33,29 @@ export class BusyStack {
     }
   }
 
-  /** A worker that has ended is busy with nothing. */
+  /** Removes the marks of a worker that has ended. */
   forget(worker: object): void {
     this.marks = this.marks.filter((mark) => mark !== worker);
     this.tellWhenEmpty();
   }
 
-  /** Something has come of the work, such as one of many files. */
+  /** Called when an operation makes progress, for example when one of many files is done. */
   noteProgress(): void {
     this.lastProgress = Date.now();
   }
 
-  /** Resolves as soon as nothing is under way. */
+  /** Resolves as soon as no operation is running. */
   whenEmpty(): Promise<void> {
     return this.isEmpty ? Promise.resolve() : new Promise((resolve) => this.waiters.push(resolve));
   }
 
-  /** Resolves when the work is done, or when nothing has come of it for so long. */
-  async whenEmptyOrStuck(patienceMs: number): Promise<void> {
+  /** Resolves when all operations have ended, or have made no progress for `timeoutMs`. */
+  async whenEmptyOrStuck(timeoutMs: number): Promise<void> {
     this.noteProgress();
     const empty = this.whenEmpty();
-    for (let left = patienceMs; !this.isEmpty && left > 0;) {
+    for (let left = timeoutMs; !this.isEmpty && left > 0;) {
       await waitAtMost(left, empty);
-      left = this.lastProgress + patienceMs - Date.now();
+      left = this.lastProgress + timeoutMs - Date.now();
     }
   }
 

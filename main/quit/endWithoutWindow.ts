@@ -4,16 +4,21 @@ import type { Application } from '../Application';
 import { quitApp } from './quitApp';
 import { showStartupError } from '../startup/showStartupError';
 
-/** Work of which nothing has come for so long may hang on a silent network drive, and keep the next start out for good. */
-const WORK_PATIENCE_MS = 10 * 60_000;
+/**
+ * Operations without progress for this long are probably blocked by an unreachable network drive. Waiting longer would keep the
+ * user from starting the program again.
+ */
+const STUCK_AFTER_MS = 10 * 60_000;
 
-/** The window does not come back. The user is told why; running work ends before the program does. */
+/**
+ * Called when the browser can no longer show any window. Tells the user why, and quits when all running operations have ended.
+ */
 export async function endWithoutWindow(app: Application, error: Error): Promise<void> {
   const title = 'Окно программы закрыто из-за сбоя браузера';
   report(error, { title, service: SECTION.program, operation: 'Системная операция' });
   const outlook = 'Начатая работа продолжается. Когда она закончится, программа завершится сама.';
   const tell = () => showStartupError(error, app.isBusy.isEmpty ? undefined : outlook);
-  // Without the window only this notice can answer somebody who starts the program once more, and nobody can serve an order.
+  // Without a window, later starts can only show the message again, and their commands of web services are cancelled.
   app.instance.onSecondStart((next) => {
     app.pendingAPIOperations.giveUp([next]);
     void tell();
@@ -21,7 +26,7 @@ export async function endWithoutWindow(app: Application, error: Error): Promise<
   app.pendingAPIOperations.giveUp(app.starts.end());
   void app.shell.setTray(undefined).catch(() => {});
   await tell();
-  await app.isBusy.whenEmptyOrStuck(WORK_PATIENCE_MS);
+  await app.isBusy.whenEmptyOrStuck(STUCK_AFTER_MS);
   process.exitCode = 1;
   await quitApp(app, true);
 }

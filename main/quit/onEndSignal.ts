@@ -1,6 +1,6 @@
 const SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'] as const;
 
-/** Somebody wants the program to end: Ctrl+C, a closed terminal, the system's shutdown. Gives what takes the listener away. */
+/** Calls `listener` on Ctrl+C, when the terminal closes, and at system shutdown. Returns a function that removes the listener. */
 export function onEndSignal(listener: () => void): () => void {
   for (const signal of SIGNALS) process.on(signal, listener);
   return () => {

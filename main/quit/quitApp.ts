@@ -5,13 +5,19 @@ import { waitAtMost } from '../../src/backend/concurrency';
 import type { Application } from '../Application';
 import { sendToPage } from '../Application';
 
-const CALL_OFF_PATIENCE_MS = 6000;
-/** A busy worker may take long to store a letter. A second start waits longer than that for this one's end. */
-const PAGE_PATIENCE_MS = 30_000;
-/** For each thing that may hang at the end, such as files on a silent network drive. Workers are killed by then. */
-const END_PATIENCE_MS = 3000;
+const CANCEL_TIMEOUT_MS = 6000;
+/**
+ * Maximum time for the page to save letters, long enough for a busy worker. Must be shorter than the time that a second start
+ * waits for this process to end.
+ */
+const PAGE_TIMEOUT_MS = 30_000;
+/** Maximum time for each cleanup step, because an unreachable network drive may block it. */
+const CLEANUP_TIMEOUT_MS = 3000;
 
-/** Quits, or asks the user first when work is under way. Stays when a letter cannot be stored, until it is asked again. */
+/**
+ * Quits the program, unless a letter cannot be saved. Without `forceQuit`, first asks the user if operations are running or forms
+ * have unsaved changes.
+ */
 export async function quitApp(app: Application, forceQuit = false): Promise<void> {
   if (app.isQuitting) return;
   if (!app.isBusy.isEmpty && !forceQuit) {
@@ -20,17 +26,18 @@ export async function quitApp(app: Application, forceQuit = false): Promise<void
     return;
   }
   if (app.hasChanges && !forceQuit && !app.mustEnd) {
-    // The page says so again when it asks. One that hangs does not, and the next try ends the program.
+    // The page sets this again when it asks the user. If the page hangs, the value stays false, and the next attempt quits.
     app.hasChanges = false;
     sendToPage(app, 'changesQuestion', true);
     return;
   }
   app.isQuitting = true;
-  // From now on a second start waits for the end of this one, and then runs by itself.
+  // From now on, later starts wait until this process has ended, and then run by themselves.
   app.instance.beginQuitting();
-  // Unless nobody is asked any more: then a late start of the worker is the last chance of what is to be stored.
+  // Calls to a worker that is restarting now fail at once. With `mustEnd` they wait for it, because this is the last chance to
+  // save letters.
   if (!app.mustEnd) app.router.beginQuitting();
-  // Gone from the screen at once. A window that hangs does not hold the rest up.
+  // Not awaited, because the window may hang.
   void app.mainWindow?.hide().catch(() => {});
   if (!(await finishPage(app)) && !app.mustEnd) {
     app.isQuitting = false;
@@ -41,17 +48,17 @@ export async function quitApp(app: Application, forceQuit = false): Promise<void
   }
   app.pendingAPIOperations.giveUp(app.starts.end());
   await callOffOrders(app);
-  await endRest(app);
+  await cleanUp(app);
   forceExit();
 }
 
-/** What the user has written is stored by now, and web services have their answers. */
-async function endRest(app: Application): Promise<void> {
+/** Stops the workers and deletes temporary files. Letters must be saved and web services answered before. */
+async function cleanUp(app: Application): Promise<void> {
   void app.shell.setTray(undefined).catch(() => {});
   await Promise.allSettled([app.backendDriver.stop(), app.mailerDriver.stop()]);
-  await waitAtMost(END_PATIENCE_MS, app.pendingAPIOperations.allAnswered());
-  await waitAtMost(END_PATIENCE_MS, app.shell.quit());
-  await waitAtMost(END_PATIENCE_MS, removeTempDir()).catch((error: unknown) =>
+  await waitAtMost(CLEANUP_TIMEOUT_MS, app.pendingAPIOperations.allAnswered());
+  await waitAtMost(CLEANUP_TIMEOUT_MS, app.shell.quit());
+  await waitAtMost(CLEANUP_TIMEOUT_MS, removeTempDir()).catch((error: unknown) =>
     console.error('deleteTmpDir error: ', error),
   );
   try {
@@ -62,18 +69,21 @@ async function endRest(app: Application): Promise<void> {
 }
 
 /**
- * Lets the page keep what the user is writing; false when it could not, and tells why. Nobody waits for one that hangs, is
- * lost or has not begun yet.
+ * Lets the page save the letters being written. Returns false if that failed, which the page shows to the user. Returns true if
+ * the page hangs, has crashed or is not loaded yet.
  */
 async function finishPage(app: Application): Promise<boolean> {
   if (!app.mainWindow || !app.starts.isListening) return true;
   const done = new Promise<boolean>((resolve) => (app.onPageDone = resolve));
   sendToPage(app, 'programEnds', true);
-  return (await waitAtMost(PAGE_PATIENCE_MS, done)) ?? true;
+  return (await waitAtMost(PAGE_TIMEOUT_MS, done)) ?? true;
 }
 
-/** The worker knows best what its web services have heard already. For one that hangs, the answers come after its end. */
+/**
+ * Lets the worker cancel the commands of web services, because it knows which services have their answer already. A worker that
+ * hangs is killed later, and `PendingOperations` then answers for it.
+ */
 async function callOffOrders({ pendingAPIOperations, router }: Application): Promise<void> {
   if (pendingAPIOperations.isEmpty) return;
-  await waitAtMost(CALL_OFF_PATIENCE_MS, router.callBackendApiFromMain('callOffOrders', { isEnding: true }));
+  await waitAtMost(CANCEL_TIMEOUT_MS, router.callBackendApiFromMain('callOffOrders', { isEnding: true }));
 }

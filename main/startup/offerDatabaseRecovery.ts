@@ -19,8 +19,8 @@ const inWords = (error: unknown): string => {
 };
 
 /**
- * The data folder cannot be opened: says why. Only when it is the database that fails may the user set that aside and
- * begin anew. True when all is to be opened once more.
+ * Shows why the data folder cannot be opened. If the database is at fault, the user can restore a backup or start with a new
+ * database. Returns true if the folder should be opened again.
  */
 export async function offerDatabaseRecovery(shell: DesktopShell, error: unknown): Promise<boolean> {
   console.error(error);
@@ -50,9 +50,9 @@ export async function offerDatabaseRecovery(shell: DesktopShell, error: unknown)
       await setAside(PATH_TO_DB_FILE);
       await rm(PATH_TO_DB_MARK, { force: true });
     }
-    if (choice === 'takeCopy') await putInPlace(copy!.path, PATH_TO_DB_FILE);
+    if (choice === 'takeCopy') await restoreBackup(copy!.path, PATH_TO_DB_FILE);
   } catch (cause) {
-    // The database still can't be opened, so the user keeps all ways.
+    // The database still cannot be opened, so offer the same choices again.
     return offerDatabaseRecovery(
       shell,
       error instanceof OpenError ? new OpenError(error.file, cause) : cause,
@@ -61,8 +61,8 @@ export async function offerDatabaseRecovery(shell: DesktopShell, error: unknown)
   return choice !== 'quit';
 }
 
-/** Until the copy is whole, the old file keeps its place: the disk may be full. */
-async function putInPlace(copy: string, path: string): Promise<void> {
+/** Replaces the database by a backup. The old file stays until the new one is complete, because the disk may be full. */
+async function restoreBackup(copy: string, path: string): Promise<void> {
   const unfinished = `${path}.part`;
   try {
     await copyFile(copy, unfinished);
@@ -75,9 +75,9 @@ async function putInPlace(copy: string, path: string): Promise<void> {
   }
 }
 
-/** Never deletes: the old file keeps its content beside the new one, with what it had not yet taken in. */
+/** Renames the old database instead of deleting it, together with its write-ahead log, which may contain the latest changes. */
 async function setAside(path: string): Promise<void> {
-  // With its milliseconds: a copy that is damaged as well may follow at once.
+  // The milliseconds make the name unique, because the user may set aside a damaged backup right afterwards.
   const mark = timestampOf().replace(/\D/g, '') + String(Date.now() % 1000).padStart(3, '0');
   await renameFile(path, `${path}.${mark}`).catch((error: unknown) => {
     if (!isGone(error)) throw error;

@@ -15,12 +15,14 @@ const KEY_TITLES = {
   wrong: 'Файл secret.key не подходит: сохранённые пароли или закрытые ключи не открываются',
 } as const;
 
-let isTold = false;
+let isReported = false;
 
-/** What the user has to know of the time before this start. A page that is loaded again has heard it. */
+/**
+ * Shows the user what went wrong before or during this start. Does nothing if the page is reloaded, because they have seen it.
+ */
 export function reportStartupProblems({ router }: Application): void {
-  if (isTold) return;
-  isTold = true;
+  if (isReported) return;
+  isReported = true;
   const about = { service: SECTION.program, operation: 'Запуск' };
   const tell = (error: unknown) => reportEverywhere(router.pushToPage, error, about);
   if (hasProviderVanished) {

@@ -3,15 +3,18 @@ import { messageOf } from '../../src/backend/failure';
 import { causeInWords } from '../../src/shared/text/causeInWords';
 import { SIGN } from '../shellOptions';
 
-/** What an administrator has to change, by the browser's name for the policy. See docs/browser-policies.md. */
-const PERMITS: Partial<Record<string, string>> = {
+/**
+ * The change that an administrator has to make, by the name of the browser policy that blocks the program. See
+ * docs/browser-policies.md.
+ */
+const POLICY_REMEDIES: Partial<Record<string, string>> = {
   RemoteDebuggingAllowed: 'RemoteDebuggingAllowed: true',
   DeveloperToolsAvailability: 'DeveloperToolsAvailability: 0 или 1',
   URLBlocklist: 'URLAllowlist: добавить https://quorvex.internal',
   DefaultJavaScriptSetting: 'JavaScriptAllowedForUrls: добавить https://quorvex.internal',
 };
 
-/** What to do about a failure of the system's, by its code. */
+/** Advice for system errors, by error code. */
 const REMEDIES: Partial<Record<string, string>> = {
   ENOSPC: 'На диске нет места. Освободите его и запустите программу снова.',
   EACCES: 'Программе не хватает прав. Проверьте, кому принадлежит папка, и запустите программу снова.',
@@ -22,13 +25,13 @@ const REMEDIES: Partial<Record<string, string>> = {
 interface Words {
   readonly title: string;
   readonly advice?: string;
-  /** For whoever is asked for help. */
+  /** The original error message, for technical support. */
   readonly reason?: string;
 }
 
 /**
- * Says on the screen, without any window of the program's own, what is in the way and what to do: who has clicked on its
- * icon sees no terminal. Settles when the message is shown; it outlives this process.
+ * Shows in a dialog of the system why the program cannot run and what to do, because users who clicked its icon see no terminal.
+ * The dialog stays open after this process has ended.
  */
 export async function showStartupError(error: unknown, outlook?: string): Promise<void> {
   const { title, advice, reason } = wordsFor(error);
@@ -40,7 +43,7 @@ export async function showStartupError(error: unknown, outlook?: string): Promis
 }
 
 function wordsFor(error: unknown): Words {
-  // What a browser says at its end may fill the screen.
+  // The output of a crashed browser may fill the screen.
   const reason = messageOf(error).split('\n', 1)[0];
   if (!(error instanceof ShellError)) {
     const { code } = error as NodeJS.ErrnoException;
@@ -56,7 +59,7 @@ function wordsFor(error: unknown): Words {
     case 'forbidden':
       return {
         title: 'Политика организации не даёт браузеру показать окно программы',
-        advice: `Попросите администратора изменить настройки браузера:\n${PERMITS[error.policy ?? ''] ?? error.policy}`,
+        advice: `Попросите администратора изменить настройки браузера:\n${POLICY_REMEDIES[error.policy ?? ''] ?? error.policy}`,
       };
     case 'failing':
       return {

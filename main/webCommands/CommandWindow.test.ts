@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { CommandWindow } from './CommandWindow';
 
-/** A window that is hidden, and commands that last until they are told to end. */
+/** Creates a hidden window. `begin` starts a command, and returns a function that ends it. */
 function aHiddenWindow() {
   let seen = 'hidden';
   const become = (state: string) => () => Promise.resolve(void (seen = state));

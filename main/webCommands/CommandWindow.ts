@@ -5,12 +5,12 @@ type Place = Pick<ApiCalls, 'isWindowMinimized' | 'isWindowVisible'>;
 type Window = Pick<ShellWindow, 'show' | 'minimize' | 'putAway' | 'state'>;
 
 /**
- * Commands of web services bring the window up for their questions. After the last of those that run at the same time it
- * is put back to where it was before the first, unless one of them has left something in it for the user to see.
+ * Shows the main window when commands of web services need it. When the last running command ends, the window returns to its
+ * state before the first one, unless a command has left something for the user to see.
  */
 export class CommandWindow {
   private running = 0;
-  /** Commands that have not asked to put the window back: they still run, have failed or opened a screen. */
+  /** Number of commands that have not called `putBack`, because they are still running, have failed, or have opened a screen. */
   private open = 0;
   private before: Promise<Place> = Promise.resolve({});
   timesClosed = 0;
@@ -19,7 +19,7 @@ export class CommandWindow {
 
   constructor(private readonly window: () => Window | undefined) {}
 
-  /** The command that the program was started with finds no window, and leaves none. */
+  /** With `isFirstStart`, the command has started the program. There was no visible window before, so it is hidden afterwards. */
   async run(isFirstStart: boolean, command: (before: Place) => Promise<void>): Promise<void> {
     if (this.running === 0) {
       this.open = 0;
@@ -35,20 +35,20 @@ export class CommandWindow {
     }
   }
 
-  /** A command has something for the user. */
+  /** Shows the window, because a command has a question or result for the user. */
   async bringUp(): Promise<void> {
     this.timesBroughtUp++;
     this.isClosed = false;
     await this.window()?.show();
   }
 
-  /** A command has ended well and needs the window no more. */
+  /** Called when a command has succeeded and no longer needs the window. */
   putBack(place: Place = {}): void {
     if (this.running > 0) this.open--;
     else void this.restore(place);
   }
 
-  /** The user works in the window: no command takes it away. */
+  /** Called when the user works in the window, so that it stays open when commands end. */
   keep(): void {
     this.before = Promise.resolve({ isWindowVisible: true });
   }
@@ -59,14 +59,14 @@ export class CommandWindow {
     await this.window()?.show();
   }
 
-  /** Whoever has closed it has to know something. Else it stays where it is. */
+  /** Shows the window if the user has closed it. Otherwise it stays as it is. */
   async showClosed(): Promise<void> {
     const state = await this.window()?.state();
-    // Where no tray could bring it back, closing has only minimized it.
+    // Without a tray icon, closing only minimizes the window.
     if (state && (!state.isVisible || (state.isMinimized && this.isClosed))) await this.show();
   }
 
-  /** The user has closed the window: no command that runs now brings it back. */
+  /** Called when the user closes the window, so that it stays closed when running commands end. */
   close(): void {
     this.timesClosed++;
     this.isClosed = true;

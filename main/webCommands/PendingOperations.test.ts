@@ -26,7 +26,7 @@ it('answers once for each order of a worker that has ended, and for no other', a
   waiting.remove('done');
   waiting.add(operation('answered', '4', 'https://a'), backend);
   waiting.setAnswered('answered', Date.now());
-  // Links that were pressed twice.
+  // Links that were clicked twice.
   waiting.add(operation('one again', '1', 'https://a'), backend);
   waiting.add(operation('answered again', '4', 'https://a'), backend);
 
@@ -43,7 +43,7 @@ it('knows a link that was pressed before its order was answered, and comes after
   const waiting = new PendingOperations(() => Promise.resolve());
   const answeredAt = Date.now() - 1000;
   const before = { at: answeredAt - 1 };
-  // The main process was busy, and hears of the answer only now.
+  // Clicked after the service had its answer, although the main process hears of the answer only later.
   const later = { at: answeredAt + 1 };
   const order = operation('again', '1', 'https://a');
   waiting.add(operation('one', '1', 'https://a'), {});

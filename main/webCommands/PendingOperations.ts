@@ -2,7 +2,7 @@ import type { Start } from '../../platform/shell';
 import type { PendingAPIOperation } from '../../src/types/messages';
 import { serviceOrder } from '../launch/serviceOrder';
 
-/** Tells a service that nothing will come of its order. */
+/** Tells a service that its command is cancelled. */
 export type AnswerCancel = (
   service: PendingAPIOperation['parsedURL'],
   answer: { readonly method: string; readonly message: string },
@@ -14,26 +14,29 @@ interface Entry {
   readonly isAnswered?: boolean;
 }
 
-/** Another command may come with the same id, and without one others from the same address. Each step begins with its command. */
-const orderOf = ({ operation: { method, parsedURL } }: Pick<Entry, 'operation'>): string =>
+/**
+ * Identifies a command by its name, URL and id, because services may use one id for several commands. The name is the first part
+ * of `method`, such as "sign" in "sign.parameters".
+ */
+const commandId = ({ operation: { method, parsedURL } }: Pick<Entry, 'operation'>): string =>
   [method.split('.', 1)[0], parsedURL.responseUrl, parsedURL.id || parsedURL.key].join(' ');
 
-/** A link that was pressed longer ago has come by now. */
-const LONGEST_WAY_MS = 60_000;
+/** Maximum time between the click on a link and its arrival in this process. */
+const MAX_LINK_DELAY_MS = 60_000;
 
 /**
- * Requests of web services that still owe their service an answer, each with the worker that runs it. The worker answers
- * as long as it lives.
+ * Commands of web services that have not been answered yet, with the worker that runs each. The main process only answers if that
+ * worker has ended.
  */
 export class PendingOperations {
   private list: readonly Entry[] = [];
   private answers: readonly Promise<unknown>[] = [];
-  /** When services have heard last how their orders have ended. */
+  /** Time of the last answer to each command, by `commandId`. */
   private readonly answeredAt = new Map<string, number>();
 
   constructor(
     private readonly answerCancel: AnswerCancel,
-    /** Called with the `key` of each operation that has ended, however it did. */
+    /** Called with the `key` of each operation that has ended, whether it succeeded or not. */
     private readonly onOver: (key: string) => void = () => {},
   ) {}
 
@@ -53,49 +56,49 @@ export class PendingOperations {
   }
 
   /**
-   * The worker has told the service how the operation ended, which a busy process hears only later: by then the service may have
-   * ordered the next one. It is under way until the service has taken that.
+   * Called when the worker has sent the result to the service, but has no confirmation yet. `at` is the time of sending, because
+   * this call may come after the next command of the service.
    */
   setAnswered(key: string, at: number): void {
     this.list = this.list.map((entry) => {
       if (entry.operation.parsedURL.key !== key) return entry;
-      this.noteAnswer(orderOf(entry), at);
+      this.noteAnswer(commandId(entry), at);
       return { ...entry, isAnswered: true };
     });
   }
 
   /**
-   * Whether a link was pressed before its order was answered, and has come only now: it would be served twice. One that seems to be
-   * much older was pressed after the clock had been set back.
+   * Whether a link was clicked again before its command was answered, but arrives only now: the command must not run twice. If
+   * the click seems much older, the clock was set back in between, and the link is new.
    */
   isLate(operation: PendingAPIOperation, { at = Infinity }: Pick<Start, 'at'>): boolean {
-    const answeredAt = this.answeredAt.get(orderOf({ operation })) ?? -Infinity;
-    return at < answeredAt && answeredAt - at < LONGEST_WAY_MS;
+    const answeredAt = this.answeredAt.get(commandId({ operation })) ?? -Infinity;
+    return at < answeredAt && answeredAt - at < MAX_LINK_DELAY_MS;
   }
 
   remove(key: string): void {
     this.drop(({ operation }) => operation.parsedURL.key === key);
   }
 
-  /** Answers what these starts have ordered: the program ends before any worker has seen it. */
+  /** Tells web services that the commands of these starts are cancelled, because the program quits before a worker gets them. */
   giveUp(starts: readonly Start[]): void {
-    const nobody = {};
+    const noWorker = {};
     for (const start of starts) {
       const order = serviceOrder(start);
-      if (order) this.add(order, nobody);
+      if (order) this.add(order, noWorker);
     }
-    this.forget(nobody);
+    this.forget(noWorker);
   }
 
-  /** Answers for a worker that has ended. */
+  /** Removes the operations of a worker that has ended, and tells their services that they are cancelled. */
   forget(worker: object): void {
     const left = this.drop((entry) => entry.worker === worker).filter(
       ({ operation }) => operation.parsedURL.responseUrl,
     );
-    // A link that was pressed twice is one order to its service.
-    const told = new Set(left.filter(({ isAnswered }) => isAnswered).map(orderOf));
-    const owed = left.filter((entry) => !told.has(orderOf(entry)) && told.add(orderOf(entry)));
-    for (const entry of owed) this.noteAnswer(orderOf(entry));
+    // If a link was clicked twice, the service expects only one answer.
+    const told = new Set(left.filter(({ isAnswered }) => isAnswered).map(commandId));
+    const owed = left.filter((entry) => !told.has(commandId(entry)) && told.add(commandId(entry)));
+    for (const entry of owed) this.noteAnswer(commandId(entry));
     const answers = owed.map(({ operation: { method, parsedURL } }) =>
       this.answerCancel(parsedURL, { method, message: 'App closed' }),
     );
@@ -103,14 +106,14 @@ export class PendingOperations {
     for (const answer of answers) answer.catch((error: unknown) => console.error(error));
   }
 
-  /** Resolves when no answer is under way any more. */
+  /** Resolves when all answers have been sent or have failed. */
   async allAnswered(): Promise<void> {
     await Promise.allSettled(this.answers);
   }
 
   private noteAnswer(order: string, at = Date.now()): void {
     for (const [other, time] of this.answeredAt) {
-      if (at - time > LONGEST_WAY_MS) this.answeredAt.delete(other);
+      if (at - time > MAX_LINK_DELAY_MS) this.answeredAt.delete(other);
     }
     this.answeredAt.set(order, at);
   }

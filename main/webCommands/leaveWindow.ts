@@ -1,6 +1,9 @@
 import type { Application } from '../Application';
 
-/** The user closes the window, which stays in the tray: nobody answers any more what web services have ordered. */
+/**
+ * Called when the user closes the window while the program stays in the tray. Cancels the commands of web services, because the
+ * user can no longer answer their questions.
+ */
 export function leaveWindow({ commandWindow, pendingAPIOperations, router }: Application): void {
   commandWindow.close();
   if (!pendingAPIOperations.isEmpty)

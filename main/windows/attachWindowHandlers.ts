@@ -9,7 +9,7 @@ import { followLink } from '../files/openLink';
 import { quitApp } from '../quit/quitApp';
 import type { Windows } from './openPages';
 
-/** From now on the application answers its windows, also what they have asked before. */
+/** Connects the windows to the application. Requests that their pages have already sent are answered now. */
 export function attachWindowHandlers(app: Application, { preloader, main }: Windows): void {
   takeMainWindow(app, main);
   takePreloader(app, preloader);
@@ -24,7 +24,7 @@ function takePreloader(app: Application, window: ShellWindow): void {
   app.preloader = window;
   window.on('closed', () => {
     app.preloader = undefined;
-    // Whatever became of the preloader, the main window appears.
+    // Show the main window even if the user has closed the preloader.
     if (!app.isQuitting) void app.mainWindow?.show();
   });
 }
@@ -36,7 +36,7 @@ function takeMainWindow(app: Application, window: ShellWindow): void {
     app.starts.close();
     app.hasChanges = false;
     app.onPageDone?.(true);
-    void tellNewPage(app);
+    void reportReload(app);
   });
   window.on('keyBlocked', ({ key }) => console.log(`${key} is pressed: Shortcut Disabled`));
   window.on('closeRequested', () => leaveWindow(app));
@@ -47,8 +47,8 @@ function takeMainWindow(app: Application, window: ShellWindow): void {
   });
 }
 
-/** What the user was at is gone with the page. The new one says so as soon as it can. */
-async function tellNewPage({ router }: Application): Promise<void> {
+/** Tells the user that the page was reloaded after a crash, and whether running batches were stopped. */
+async function reportReload({ router }: Application): Promise<void> {
   const answer = await router.callBackendApiFromMain('pageIsNew', undefined);
   const title = 'Окно программы открыто заново после сбоя';
   const record = failure({

@@ -1,7 +1,7 @@
 import { pageScript } from '../../platform/shell';
 import type { WindowBridge } from '../../src/types/bridge';
 
-/** Gives the page `window.quorvex`. Runs in the page, before its own scripts. */
+/** Defines `window.quorvex`. Runs in the page before its own scripts. */
 export const bridgeScript = pageScript((link) => {
   const stops = new Map<string, (() => void)[]>();
   const bridge: WindowBridge = {

@@ -2,7 +2,7 @@ import type { NameRule } from '../../platform/shell';
 import { COMMON_PUSH, replyName, WORKER_CALL, workerReplyName } from '../../src/types/messages';
 import type { PageChannels, PageRequests } from '../../src/types/messages';
 
-/** Every request that a page may send. A name that the message map lacks, or has besides, does not compile. */
+/** All requests that a page may send. Does not compile unless the names are exactly those of `PageRequests`. */
 const PAGE_REQUESTS = {
   pageIsDone: true,
   pageReady: true,
@@ -98,7 +98,7 @@ const PAGE_REQUESTS = {
   printMail: true,
 } satisfies Record<keyof PageRequests, true>;
 
-/** Channels of one call each end in "::" and a suffix; their stem is what the map holds before it. */
+/** Channels for a single call are named "STEM::SUFFIX", with a different suffix for each call. */
 type FixedName<K> = K extends `${string}::${string}` ? never : K;
 type StemOf<K> = K extends `${infer Stem}::${string}` ? Stem : never;
 

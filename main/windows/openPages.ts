@@ -6,11 +6,11 @@ const MAIN_SIZE = { width: 1280, height: 800 };
 
 export interface Windows {
   readonly preloader: ShellWindow;
-  /** Unseen until the preloader closes. */
+  /** Hidden until the preloader closes. */
   readonly main: ShellWindow;
 }
 
-/** Both pages load while the program itself is still being loaded: their questions wait for that. */
+/** Opens both windows before the rest of the program is loaded, to save time. Requests of the pages wait until then. */
 export const openPages = (shell: DesktopShell): Windows => ({
   preloader: shell.openWindow({
     page: 'preloader.html',

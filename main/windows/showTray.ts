@@ -26,7 +26,7 @@ export async function showTray(app: Application): Promise<void> {
     onClick: show,
     onChoose: (id) => {
       if (id === 'open') return show();
-      // The questions about work under way and changes are asked in the window.
+      // `quitApp` asks the user about running operations and unsaved changes in the window.
       if (!app.isBusy.isEmpty || app.hasChanges) show();
       void quitApp(app);
     },

@@ -2,14 +2,17 @@ import type { DesktopShell } from '../../platform/shell';
 import type { Trouble } from '../../src/types/trouble';
 import { bridgeScript } from './bridge';
 
-/** Shows what keeps the program from starting; gives the way that the user chooses. Rejects when no window can be shown. */
+/**
+ * Shows a window with a problem that keeps the program from starting. Returns what the user chooses to do, and rejects if no
+ * window can be shown.
+ */
 export async function tellTrouble(
   shell: DesktopShell,
   trouble: Trouble,
 ): Promise<Trouble['ways'][number] | 'quit'> {
   const window = shell.openWindow({
     page: 'trouble.html',
-    // One way more takes a sentence and a button more.
+    // If there is a backup to restore, the page has one more sentence and button.
     ...(trouble.copyOf ? { width: 720, height: 480 } : { width: 560, height: 420 }),
     isResizable: false,
     messages: { toMain: { names: [...trouble.ways, 'quit'] }, toPage: { names: ['trouble'] } },

@@ -3,13 +3,13 @@ export const toHex = (bytes: Uint8Array): string => Buffer.from(bytes).toString(
 
 export const fromHex = (text: string): Uint8Array => new Uint8Array(Buffer.from(text, 'hex'));
 
-/** A number that is not negative, its lowest byte first, filled up with zeros to `length` bytes. */
+/** `value` must not be negative. Pads with zeros to `length` bytes. */
 export const toLittleEndian = (value: bigint, length: number): Uint8Array =>
   fromHex(value.toString(16).padStart(length * 2, '0')).reverse();
 
 export const concatBytes = (...parts: readonly Uint8Array[]): Uint8Array => joinBytes(parts);
 
-/** As `concatBytes`, for lists that may be longer than a call can have arguments. */
+/** Like `concatBytes`, but also for lists that exceed the maximum number of arguments of a call. */
 export function joinBytes(parts: readonly Uint8Array[]): Uint8Array {
   const joined = new Uint8Array(parts.reduce((sum, part) => sum + part.length, 0));
   let at = 0;
@@ -23,7 +23,7 @@ export function joinBytes(parts: readonly Uint8Array[]): Uint8Array {
 export const equalBytes = (a: Uint8Array, b: Uint8Array): boolean =>
   a.length === b.length && a.every((byte, i) => byte === b[i]);
 
-/** Checks bytes that come from a caller, so that the inner loops can rely on their length. */
+/** Throws unless `value` has exactly `length` bytes, because the hash and cipher code does not check lengths. */
 export function expectBytes(value: Uint8Array, length: number, name: string): Uint8Array {
   if (!(value instanceof Uint8Array) || value.length !== length) {
     throw new TypeError(`${name}: ${length} bytes expected, got ${value?.length}`);

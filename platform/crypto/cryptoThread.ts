@@ -1,4 +1,7 @@
-/** A thread of the pool: takes one call at a time and answers it; or one that answers a single blocking call. */
+/**
+ * Entry point of the crypto threads. With `workerData` (a `BlockingCall`) a thread answers that call only, else it
+ * serves the pool.
+ */
 import { workerData } from 'node:worker_threads';
 import { BerError } from './asn1/ber';
 import { UnknownEncryption } from './cms/contentCiphers';
@@ -10,7 +13,7 @@ import type { BlockingCall, ThreadCall } from './threads/runInThread';
 import { threadFunctions } from './threads/threadFunctions';
 
 const NO_ENVELOPE = 'Файл не зашифрован или повреждён';
-/** What the user takes the file for. */
+/** Start of the error message for a file that cannot be parsed, by operation. */
 const UNREADABLE: Partial<Record<ThreadCall['name'], string>> = {
   read: 'В файле нет подписи, или она повреждена',
   recipients: NO_ENVELOPE,
@@ -22,7 +25,7 @@ async function answer({ name, message, stop }: ThreadCall, signal?: AbortSignal)
     const run = threadFunctions[name] as (message: unknown, signal?: AbortSignal) => unknown;
     return { result: await withCancelFlag(stop, () => run(message, signal)) };
   } catch (error) {
-    // Its message reaches the user; the class is lost on the way to the other thread.
+    // `postMessage` loses the error's class, so the text for the user is added here.
     if (error instanceof BerError && !(error instanceof UnknownEncryption)) {
       return { error: new Error(`${UNREADABLE[name] ?? 'Файл не читается'}: ${error.message}`) };
     }

@@ -1,7 +1,4 @@
-/**
- * The module through which the workstation does all its cryptography. `configureProvider` comes first, once for
- * each process.
- */
+/** All cryptography of the workstation. Each process must call `configureProvider` once before it uses the rest. */
 export { BaseObject } from './module/baseObject';
 export type { Callback } from './module/callbacks';
 export * as cms from './module/cms';

@@ -1,20 +1,20 @@
 import { type XmlDocument, XmlValidateError, XsdValidator } from 'libxml2-wasm';
 import { loadXml } from './xmlText';
 
-/** A place in a document that breaks a schema. */
+/** A violation of the schema. */
 export interface SchemaFault {
   readonly line: number;
-  /** Russian where the rule is a common one. */
+  /** In Russian for common rules, else the English message of libxml2. */
   readonly message: string;
 }
 
 export type SchemaVerdict =
   | { readonly state: 'valid' }
-  /** The schema speaks of documents with another root element. */
+  /** The schema does not declare the document's root element. */
   | { readonly state: 'otherKind' }
   | { readonly state: 'broken'; readonly faults: readonly SchemaFault[] };
 
-/** Throws when the text is no schema, or one that needs other files. */
+/** Throws if `schema` is not a valid schema, or needs other files. */
 export function checkSchema(document: XmlDocument, schema: string): SchemaVerdict {
   return loadXml(schema, (xsd) => {
     const validator = XsdValidator.fromDoc(xsd);
@@ -36,7 +36,10 @@ export function checkSchema(document: XmlDocument, schema: string): SchemaVerdic
   });
 }
 
-/** What follows the name of the element in the messages of libxml2. A value in them can be as long as the document. */
+/**
+ * Patterns for messages of libxml2, without the name of the element at the start. They must not backtrack much, because a
+ * message can contain a value as long as the document.
+ */
 const RULES: readonly (readonly [RegExp, string])[] = [
   [
     /^, attribute '([^']+)': (?:\[facet '\w+'\] The value )?'(.*)' is not (?:a valid value of|accepted by) .*/,

@@ -1,7 +1,7 @@
 import { detect } from 'chardet';
 import { ParseOption, XmlDocument } from 'libxml2-wasm';
 
-/** Documents from outside: nothing is fetched. */
+/** Documents are untrusted, so the parser must not fetch anything. */
 const SAFE =
   ParseOption.XML_PARSE_NONET | ParseOption.XML_PARSE_NO_XXE | ParseOption.XML_PARSE_NO_SYS_CATALOG;
 
@@ -17,7 +17,7 @@ export class XmlEncodingError extends Error {
 const startsWith = (bytes: Uint8Array, ...start: readonly number[]): boolean =>
   start.every((byte, i) => bytes[i] === byte);
 
-/** What the document itself says: its mark, its declaration, else the encoding that holds without one. */
+/** Returns the encoding from the byte order mark or the XML declaration, else UTF-8. */
 function namedEncoding(bytes: Uint8Array): string {
   if (startsWith(bytes, 0xff, 0xfe) || startsWith(bytes, 0x3c, 0)) return 'utf-16le';
   if (startsWith(bytes, 0xfe, 0xff) || startsWith(bytes, 0, 0x3c)) return 'utf-16be';
@@ -25,38 +25,36 @@ function namedEncoding(bytes: Uint8Array): string {
   const beginning = Buffer.from(bytes.subarray(0, bytes.indexOf(0x3e) + 1)).toString('latin1');
   const [declaration = ''] = DECLARATION.exec(beginning) ?? [];
   const name = /\sencoding\s*=\s*["']([\w.:-]+)["']/.exec(declaration)?.[1] ?? 'utf-8';
-  // Some programs leave "utf-16" there and save as UTF-8: in real UTF-16 it could not have been read here.
+  // Some programs declare "utf-16" but save as UTF-8. In real UTF-16, this code could not have read the declaration.
   return /^utf-?16/i.test(name) ? 'utf-8' : name;
 }
 
-/**
- * The text of an XML file in any encoding. Every byte must make sense in the encoding that the file names; only when
- * it does not is the encoding guessed.
- */
+/** Decodes an XML file. The encoding is guessed only if the bytes are invalid in the declared encoding. */
 export function transcodingXml(bytes: Uint8Array): string {
   if (bytes.length > MAX_XML_BYTES) throw new Error('Документ XML слишком велик');
   for (const name of [() => namedEncoding(bytes), () => detect(bytes)]) {
     try {
       return new TextDecoder(name() ?? '', { fatal: true }).decode(bytes);
     } catch (error) {
-      // Unknown here, but others may know it and read another text: in UTF-7 a comment can end earlier.
+      // The encoding is unknown here. Do not guess: programs that know it may read another text, as in UTF-7, where a
+      // comment can end earlier.
       if (error instanceof RangeError) break;
     }
   }
   throw new XmlEncodingError('Не удалось определить кодировку документа XML');
 }
 
-/** The library follows nested elements on its stack, and is lost for all later documents once that has overflown. */
+/** libxml2 processes nested elements recursively. After a stack overflow, it fails for all later documents. */
 const TOO_DEEP = '/*'.repeat(257);
 
 /**
- * Parses a text and lets go of the document afterwards; its nodes must not leave `use`. A document type is refused: it
- * can change what the text means, and name files, addresses and entities without end.
+ * Parses XML and frees the document after `use`, which must not return nodes. Rejects documents with a DOCTYPE, because it
+ * can change the content, refer to files and URLs, and define endless entities.
  */
 export function loadXml<T>(text: string, use: (document: XmlDocument) => T): T {
-  // Without a document type there are no entities, and so nothing that a small file could blow up.
+  // Without a DOCTYPE, no entities can expand a small file, so the size limits of the parser are not needed.
   const limits = text.includes('<!DOCTYPE') ? 0 : ParseOption.XML_PARSE_HUGE;
-  // The declaration speaks of the bytes from which the text was made.
+  // The declared encoding applies to the original bytes, not to this string.
   const document = XmlDocument.fromString(text.replace(DECLARATION, ''), { option: SAFE | limits });
   try {
     if (document.dtd) throw new Error('Документы с описанием типа (DOCTYPE) не принимаются');

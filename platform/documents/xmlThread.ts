@@ -1,4 +1,4 @@
-/** A thread that reads the signatures of large XML documents. */
+/** Worker thread that reads the signatures of large XML documents. */
 import { answerCalls } from '../threads/answerCalls';
 import { readXmlSignatures } from './xmlSignature';
 

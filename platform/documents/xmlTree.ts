@@ -2,22 +2,22 @@ import { XmlCData, type XmlDocument, XmlElement, XmlText } from 'libxml2-wasm';
 import { loadXml } from './xmlText';
 
 /**
- * An element: its text alone, or a record with the attributes under "$", the text under "_" and the children under their
- * names, as a list where a name occurs more than once.
+ * An element: its text, or a record with the attributes under "$", the text under "_" and the children under their names.
+ * Children with the same name are in an array.
  */
 export type XmlTree = string | { readonly [name: string]: XmlTree | readonly XmlTree[] };
 
-/** The root element under its name. Text of nothing but white space between elements is left out. */
+/** Returns the root element under its name. Omits white space between elements. */
 export const readXmlTree = (text: string): Exclude<XmlTree, string> =>
   loadXml(text, ({ root }) => recordOf([[nameOf(root), treeOf(root, false)]]));
 
-/** The same, but children stand in lists even where a name occurs once. */
+/** Like `readXmlTree`, but children are always in arrays, even if a name occurs only once. */
 export const xmlLists = ({ root }: XmlDocument): Exclude<XmlTree, string> =>
   recordOf([[nameOf(root), treeOf(root, true)]]);
 
 const nameOf = ({ prefix, name }: XmlElement): string => (prefix ? `${prefix}:${name}` : name);
 
-/** Without a prototype: an element may be called "__proto__". */
+/** The record has no prototype, because an element may be called "__proto__". */
 const recordOf = (entries: readonly (readonly [string, XmlTree | XmlTree[]])[]) =>
   Object.assign(Object.create(null), Object.fromEntries(entries)) as Exclude<XmlTree, string>;
 

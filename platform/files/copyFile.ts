@@ -3,8 +3,8 @@ import { copyFile as copyWithMode } from 'node:fs/promises';
 import { streamToFile } from './streamToFile';
 
 /**
- * Copies a file, also to a shared drive that gives all its files to one owner: nobody else may set a mode there, and the system's own
- * way gives up when it cannot.
+ * Copies a file. On shared drives that allow no chmod, the system's copy function fails with EPERM,
+ * so the content is written as a stream.
  */
 export async function copyFile(from: string, to: string): Promise<void> {
   try {

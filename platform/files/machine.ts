@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 
-/** Tells computers apart that have one name, as their system came with it. Empty where the system has no such number. */
+/** Short id of this computer, to tell it from another one with the same host name. Empty where there is no `/etc/machine-id`. */
 export const MACHINE = ((): string => {
   try {
     return createHash('sha256').update(readFileSync('/etc/machine-id')).digest('hex').slice(0, 12);

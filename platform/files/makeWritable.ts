@@ -4,40 +4,43 @@ import { restrictToOwner } from './restrictToOwner';
 
 const WRITABLE = 0o200;
 
-/** False also for what another process has removed since. */
+/** Returns false if another process has deleted the file. */
 const isReadOnly = (path: string): boolean => {
   const found = statSync(path, { throwIfNoEntry: false });
   return found !== undefined && (found.mode & WRITABLE) === 0;
 };
 
 /**
- * A backup on a disc comes back as a folder in which nothing can be written, down to the last file: all of it is given to its owner
- * again. Costs one look at any other folder.
+ * Makes a read-only folder writable, with everything in it: that is how folders arrive when copied
+ * from a CD or DVD. For other folders, this costs a single `stat`.
  */
 export function makeWritable(folder: string): void {
-  if (isReadOnly(folder)) openWhole(folder);
+  if (isReadOnly(folder)) makeTreeWritable(folder);
 }
 
 /**
- * The same for a folder that has few files of its own, and looks at them, too: some file managers make folders writable that they
- * copy from a disc, and leave the files as they are.
+ * Like `makeWritable`, but also checks the files directly in the folder: some file managers copy from
+ * a disc into a writable folder, but leave the files read-only.
  */
 export function makeFilesWritable(folder: string): void {
   const files = readdirSync(folder, { withFileTypes: true }).filter((entry) => entry.isFile());
-  if ([folder, ...files.map(({ name }) => join(folder, name))].some(isReadOnly)) openWhole(folder);
+  if ([folder, ...files.map(({ name }) => join(folder, name))].some(isReadOnly)) makeTreeWritable(folder);
 }
 
-/** What tells comes last, the files after the folders beside them: what a sudden end leaves is done by the next start. */
-function openWhole(folder: string): void {
+/**
+ * Changes subfolders first, then files, then the folder itself. If the process is killed halfway, the
+ * next start still finds something read-only and repeats this.
+ */
+function makeTreeWritable(folder: string): void {
   const entries = readdirSync(folder, { withFileTypes: true });
   const folders = entries.filter((entry) => entry.isDirectory());
   for (const entry of [...folders, ...entries.filter((one) => one.isFile())]) {
     const path = join(folder, entry.name);
     try {
-      if (entry.isDirectory()) openWhole(path);
+      if (entry.isDirectory()) makeTreeWritable(path);
       else restrictToOwner(path);
     } catch (error) {
-      // Another start was quicker, and its program removes files already.
+      // Another process may have made the folder writable already and be deleting files in it.
       if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
     }
   }

@@ -2,7 +2,7 @@ import { renameSync } from 'node:fs';
 import { rename } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 
-/** Windows refuses with these while another program, such as a virus scanner, has one of the files open. */
+/** Error codes on Windows while another program, such as a virus scanner, has one of the files open. */
 const HELD = process.platform === 'win32' ? ['EPERM', 'EACCES', 'EBUSY'] : [];
 const PATIENCE_MS = 1000;
 const GAP_MS = 50;
@@ -10,7 +10,7 @@ const GAP_MS = 50;
 const mayTryAgain = (error: unknown, since: number): boolean =>
   HELD.includes((error as NodeJS.ErrnoException).code ?? '') && Date.now() - since < PATIENCE_MS;
 
-/** Gives a file another name, and replaces what has it; one that is held for a moment is waited for. */
+/** Renames a file and replaces an existing one. Retries for up to a second while another program has one of them open. */
 export async function renameFile(from: string, to: string): Promise<void> {
   for (const since = Date.now(); ; await wait(GAP_MS)) {
     try {

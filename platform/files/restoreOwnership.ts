@@ -22,10 +22,10 @@ function giveTo({ uid, gid }: Stats, path: string): void {
 }
 
 /**
- * Runs work on what lies in a folder, and on nothing else: its owner may put a link in its place meanwhile. Only Linux has a path for a
- * folder that is open.
+ * Calls `work` with the path of each entry. On Linux, the paths go through the opened folder, so that
+ * its owner cannot replace it by a link to a system folder in the meantime.
  */
-function withNames(folder: string, work: (path: string) => void): void {
+function forEachEntry(folder: string, work: (path: string) => void): void {
   if (process.platform !== 'linux') return readdirSync(folder).forEach((name) => work(join(folder, name)));
   const opened = openSync(folder, constants.O_DIRECTORY | constants.O_NOFOLLOW);
   try {
@@ -37,8 +37,8 @@ function withNames(folder: string, work: (path: string) => void): void {
 }
 
 /**
- * What a start with the administrator's rights has left in a folder goes to the user in whose folder that lies: he could not even read his
- * own letters and keys otherwise.
+ * After a start as root, gives the files that root created in `folder` to the owner of its parent
+ * folder. Otherwise users could not read their own letters and keys.
  */
 export function restoreOwnership(folder: string): void {
   if (process.getuid?.() !== ADMINISTRATOR) return;
@@ -47,10 +47,10 @@ export function restoreOwnership(folder: string): void {
   const give = (path: string): void => {
     const found = lstatSync(path, { throwIfNoEntry: false });
     if (!found) return;
-    // A file with a second name may be one of the system's.
+    // A file with several hard links may be a system file.
     const isOwn = found.isDirectory() || found.nlink === 1;
     if (found.uid === ADMINISTRATOR && isOwn) giveTo(owner, path);
-    if (found.isDirectory()) withNames(path, give);
+    if (found.isDirectory()) forEachEntry(path, give);
   };
   give(folder);
 }

@@ -1,10 +1,7 @@
 import { chmodSync } from 'node:fs';
 import { expectNotPossible } from './syncToDisk';
 
-/**
- * Leaves a file or folder to its owner alone, who may read and write it. A shared drive may give all that lies there to one owner:
- * nobody else may set the mode then, and work goes on as far as it allows.
- */
+/** Lets only the owner read and write a file or folder. Does nothing on shared drives that allow no chmod. */
 export function restrictToOwner(path: string, mode: 0o600 | 0o700 = 0o600): void {
   try {
     chmodSync(path, mode);

@@ -14,7 +14,7 @@ async function* pieces(error?: Error) {
 
 it('is done with a file when it fails, also while the system is slow to open it', async () => {
   const path = join(mkdtempSync(join(tmpdir(), 'stream.')), 'a');
-  // Files are opened by the same four threads.
+  // Keeps the four threads busy that Node.js also uses to open files.
   const busy = Array.from({ length: 8 }, () => promisify(pbkdf2)('a', 'b', 200_000, 64, 'sha512'));
   await expect(streamToFile(pieces(new Error('оборвано')), path)).rejects.toThrow('оборвано');
   rmSync(path, { force: true });

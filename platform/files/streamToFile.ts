@@ -8,8 +8,8 @@ export interface StreamToFileOptions {
 }
 
 /**
- * Writes what a stream gives, and settles once the file is closed. A pipeline alone fails before that: a file that is
- * still being opened then appears after the caller has removed it.
+ * Writes a stream to a file, and settles only when the file is closed. `pipeline` alone may reject while the
+ * file is still being opened: it would then appear after the caller has deleted it.
  */
 export async function streamToFile(
   source: AsyncIterable<string | Uint8Array> | Iterable<string | Uint8Array>,

@@ -1,13 +1,16 @@
 import { closeSync, fsyncSync, openSync } from 'node:fs';
 
-/** What drives answer that cannot be told to: some folders shared with a virtual machine, or Windows for what can only be read. */
+/**
+ * Error codes of drives that do not support the operation: some folders shared with a virtual
+ * machine, on Windows also read-only files.
+ */
 const NOT_POSSIBLE = ['EINVAL', 'ENOTSUP', 'ENOSYS', 'EPERM', 'EROFS'];
 
 export function expectNotPossible(error: unknown): void {
   if (!NOT_POSSIBLE.includes((error as NodeJS.ErrnoException).code ?? '')) throw error;
 }
 
-/** Waits until an open file is safe from a power cut, as far as its drive knows. */
+/** Flushes an open file to the disk, so that it survives a power cut. Does nothing on drives that do not support it. */
 export function syncToDisk(file: number): void {
   try {
     fsyncSync(file);
@@ -16,7 +19,7 @@ export function syncToDisk(file: number): void {
   }
 }
 
-/** The same for the names in a folder. */
+/** Like `syncToDisk`, for the list of files in a folder: without it, a new or renamed file may be missing after a power cut. */
 export function syncFolder(path: string): void {
   if (process.platform === 'win32') return; // folders cannot be opened there
   const folder = openSync(path, 'r');

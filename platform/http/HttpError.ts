@@ -1,8 +1,8 @@
-/** What went wrong, for callers that answer one case in a way of their own. */
+/** Kind of failure, for callers that handle some kinds differently. */
 export type HttpFailure =
   'address' | 'connection' | 'certificate' | 'silence' | 'tooLarge' | 'redirect' | 'status' | 'file';
 
-/** Its message reaches the user and names the host alone: addresses may carry logins and keys. */
+/** The message is shown to the user. It names only the host, because URLs may contain passwords and keys. */
 export class HttpError extends Error {
   override name = 'HttpError';
 
@@ -41,7 +41,7 @@ const CERTIFICATE_REASONS: Readonly<Record<string, string>> = {
 
 type Failure = Partial<NodeJS.ErrnoException>;
 
-/** The failure of a connection to this host, told in words that help its user. */
+/** Turns an error of a connection to `host` into one with a message for the user. */
 export function connectionFailure(error: unknown, host: string): HttpError {
   if (error instanceof HttpError) return error;
   const { code = '', message = String(error) } = error as Failure;
@@ -53,7 +53,7 @@ export function connectionFailure(error: unknown, host: string): HttpError {
   return new HttpError('connection', text, { cause: error });
 }
 
-/** The same for a server that has answered, but whose certificate has failed its check. */
+/** Like `connectionFailure`, for a server certificate that failed its check. */
 export function certificateFailure(error: Failure, host: string): HttpError {
   const { code = '', message } = error;
   const reason = CERTIFICATE_REASONS[code] ?? `сертификат сервера не прошёл проверку (${message})`;

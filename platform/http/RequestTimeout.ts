@@ -1,11 +1,11 @@
 import { connectionFailure, HttpError } from './HttpError';
 
-/** Timers fire at once when they are asked to wait longer. */
+/** `setTimeout` fires at once for longer delays. */
 const MAX_DELAY_MS = 2 ** 31 - 1;
 
 const seconds = (ms: number): string => `${ms / 1000} с`;
 
-/** Ends an exchange whose server takes too long, or whose caller has given up. */
+/** Aborts `signal` when the server takes too long or when the caller aborts. */
 export class RequestTimeout {
   private readonly controller = new AbortController();
   private readonly total: NodeJS.Timeout | undefined;
@@ -27,7 +27,7 @@ export class RequestTimeout {
     return this.controller.signal;
   }
 
-  /** From now on the host may be silent for this long, until `progress` is told or another wait begins. */
+  /** Starts the timeout for a silent host, and replaces the previous one. Each call of `progress` restarts it. */
   waitFor(host: string, silenceMs: number): void {
     this.host = host;
     clearTimeout(this.pause);
@@ -36,7 +36,7 @@ export class RequestTimeout {
 
   readonly progress = (): void => void this.pause?.refresh();
 
-  /** Why the exchange ended: our own patience, the caller, or what went wrong with the connection. */
+  /** Returns the reason for the abort if there was one, or else `error` with a message for the user. */
   reasonFor(error: unknown): unknown {
     return this.signal.aborted ? this.signal.reason : connectionFailure(error, this.host);
   }

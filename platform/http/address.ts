@@ -1,6 +1,6 @@
 import { HttpError } from './HttpError';
 
-/** The address of a request; nothing but http and https is ever opened. */
+/** Parses the URL of a request. Throws unless it is an http or https URL. */
 export function webAddress(text: string, base?: URL): URL {
   let url: URL;
   try {
@@ -16,13 +16,13 @@ export function webAddress(text: string, base?: URL): URL {
   return url;
 }
 
-/** Where to connect to for this address; the host has no brackets, also when it is an IPv6 address. */
+/** Host and port to connect to. The host of an IPv6 address has no brackets. */
 export const endpointOf = (url: URL): { host: string; port: number } => ({
   host: url.hostname.replace(/^\[|\]$/g, ''),
   port: Number(url.port || (url.protocol === 'https:' ? 443 : 80)),
 });
 
-/** Whether what was meant for one address may be told to the other: one origin, or its move from http to https. */
+/** Whether a login or body meant for `from` may be sent to `to`: the origin is the same, or only changes from http to https. */
 export const isSameService = (from: URL, to: URL): boolean =>
   from.origin === to.origin ||
   (from.hostname === to.hostname &&

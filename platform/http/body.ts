@@ -2,7 +2,7 @@ import { open } from 'node:fs/promises';
 import type { ClientRequest, IncomingMessage } from 'node:http';
 import { HttpError } from './HttpError';
 
-/** A body that is never whole in memory. Its pieces are asked for again when a redirect wants it once more. */
+/** A body that is produced in chunks and never whole in memory. `pieces` is called again if a redirect repeats the request. */
 export interface PiecedBody {
   readonly length: number;
   pieces(): Iterable<Uint8Array | string> | AsyncIterable<Uint8Array | string>;
@@ -18,7 +18,7 @@ export const bodyLength = (body: HttpBody): number => (isWhole(body) ? Buffer.by
 export const piecesOf = (body: HttpBody): ReturnType<PiecedBody['pieces']> =>
   isWhole(body) ? [body] : body.pieces();
 
-/** Small enough that a slow line takes one within any reasonable limit for silence. */
+/** Small enough that even a slow connection sends one chunk before the timeout for a silent server. */
 const WRITE_BYTES = 64 * 1024;
 
 /** Writes the body as fast as the server takes it. */
@@ -48,7 +48,7 @@ const write = (outgoing: ClientRequest, bytes: Uint8Array): Promise<void> =>
 
 const FIRST_BYTES = 16 * 1024;
 
-/** The body as it comes, each piece a sign of life. */
+/** Yields the body as it arrives, and reports progress after each chunk. */
 async function* receive(
   incoming: IncomingMessage,
   maxBytes: number,
@@ -65,12 +65,12 @@ async function* receive(
   }
   const { headers, socket } = incoming;
   const endsWithConnection = !headers['content-length'] && !headers['transfer-encoding'];
-  // Such a body looks complete, too, when the connection has broken.
+  // Without a length, a broken connection looks like the end of the body.
   if (endsWithConnection && socket.errored) throw socket.errored;
 }
 
 export async function readBody(...answer: Parameters<typeof receive>): Promise<Uint8Array> {
-  // One buffer that grows: millions of tiny pieces would take a hundred times their size.
+  // One growing buffer, because a list of millions of tiny chunks would need a hundred times their size.
   let buffer = Buffer.allocUnsafe(FIRST_BYTES);
   let length = 0;
   for await (const part of receive(...answer)) {
@@ -84,7 +84,7 @@ export async function readBody(...answer: Parameters<typeof receive>): Promise<U
   return buffer.subarray(0, length);
 }
 
-/** Writes a new file, which is left unfinished when the server or the disk fails. */
+/** Writes the body to a new file. If the server or the disk fails, the incomplete file stays. */
 export async function saveBody(path: string, ...answer: Parameters<typeof receive>): Promise<void> {
   const failed = (cause: Error) => {
     throw new HttpError('file', `Не удалось записать файл: ${cause.message}`, { cause });

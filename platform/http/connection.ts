@@ -25,13 +25,13 @@ export interface Proxy extends Partial<Login> {
   readonly address: string;
 }
 
-/** Whom a protected connection goes to, and by what the server is known. */
+/** Server of a TLS connection, and how to check its certificate. */
 export interface TlsServer {
   readonly host: string;
   readonly port: number;
   /** PEM texts. */
   readonly trustedRoots: readonly string[];
-  /** PEM text of the one certificate that is accepted, whoever issued it and for whatever name or time. */
+  /** PEM text. If set, exactly this certificate is accepted, whatever its issuer, host name and validity period. */
   readonly pinned?: string;
   readonly signal?: AbortSignal;
 }
@@ -39,20 +39,23 @@ export interface TlsServer {
 /** How a server is reached. */
 export interface HttpRoute {
   readonly proxy?: Proxy;
-  /** PEM texts trusted besides the well-known authorities. */
+  /** CA certificates as PEM texts, trusted in addition to those built into Node.js. */
   readonly trustedRoots?: readonly string[];
-  /** Of the server that the request names; where a redirect leads elsewhere, the usual check holds. */
+  /**
+   * PEM text of the only accepted certificate of the requested server. After a redirect to another
+   * server, the usual check applies.
+   */
   readonly pinned?: string;
-  /** Finds the address of a server's name in place of the system's usual way. */
+  /** Replaces the system's DNS lookup. */
   readonly lookup?: LookupFunction;
-  /** Opens protected connections in place of ordinary TLS, which is then never used. */
+  /** Replaces ordinary TLS, which is then never used. */
   readonly openTls?: (server: TlsServer) => Promise<Duplex>;
 }
 
 export const basic = ({ user = '', password = '' }: Partial<Login>): string =>
   `Basic ${Buffer.from(`${user}:${password}`).toString('base64')}`;
 
-/** A connection on which the request can be written: protected, when its address asks for that. */
+/** Opens the connection for a request to `url`, with TLS for https. */
 export async function openConnection(url: URL, route: HttpRoute, signal: AbortSignal): Promise<Duplex> {
   const { trustedRoots = [], pinned, lookup } = route;
   if (url.protocol !== 'https:')
@@ -71,17 +74,17 @@ export async function openConnection(url: URL, route: HttpRoute, signal: AbortSi
   throw certificateFailure({ code: 'NOT_PINNED' }, url.host);
 }
 
-/** Whom a server has shown itself to be. */
+/** The certificates that a server presents. */
 export interface ShownCertificates {
-  /** As PEM, its own first. */
+  /** PEM texts, the server's own certificate first. */
   readonly chain: readonly string[];
-  /** Why the usual check refuses them. */
+  /** Why the usual check rejects the certificates; undefined if it accepts them. */
   readonly refusal?: HttpError;
 }
 
 /**
- * The certificates that a server shows, whoever issued them, and what the usual check says, so that the user can be asked.
- * Both come from one connection: the next may lead to somebody else. No request is sent.
+ * Returns the certificates of a server and the result of the usual check, so that the user can decide whether to trust it. Sends
+ * no request. Both results come from one connection, because the next one may reach another server.
  */
 export async function examineServer(
   address: string,
@@ -93,22 +96,22 @@ export async function examineServer(
 ): Promise<ShownCertificates> {
   const url = webAddress(address);
   if (url.protocol !== 'https:') throw new HttpError('certificate', `${url.host} не использует TLS`);
-  const patience = new RequestTimeout(undefined, undefined);
+  const timeout = new RequestTimeout(undefined, undefined);
   try {
-    patience.waitFor(wayTo(url, proxy), connectMs);
-    const socket = await openWayTo(url, proxy, patience.signal);
+    timeout.waitFor(wayTo(url, proxy), connectMs);
+    const socket = await openWayTo(url, proxy, timeout.signal);
     const secureContext = contextWith(trustedRoots);
     const tls = await protect(socket, url, { rejectUnauthorized: false, secureContext });
     const chain = chainOf(tls);
-    // Node.js gives the code alone, whatever its types say.
+    // At runtime, `authorizationError` is an error code, although its type is `Error`.
     const code = String(tls.authorizationError);
     const refusal = tls.authorized ? undefined : certificateFailure({ code, message: code }, url.host);
     tls.destroy();
     return { chain, ...(refusal && { refusal }) };
   } catch (error) {
-    throw patience.reasonFor(error);
+    throw timeout.reasonFor(error);
   } finally {
-    patience.end();
+    timeout.end();
   }
 }
 
@@ -119,7 +122,7 @@ function chainOf(tls: TLSSocket): string[] {
   let certificate = tls.getPeerCertificate(true);
   while (certificate?.raw) {
     const pem = new X509Certificate(certificate.raw).toString();
-    // A root names itself as its issuer.
+    // A root certificate is its own issuer.
     if (chain.includes(pem)) break;
     chain.push(pem);
     certificate = certificate.issuerCertificate;
@@ -129,7 +132,7 @@ function chainOf(tls: TLSSocket): string[] {
 
 let known: { readonly roots: string; readonly context: SecureContext } | undefined;
 
-/** Kept for the next connection: reading all well-known authorities takes 40 ms. */
+/** Caches the latest context, because parsing all built-in root certificates takes 40 ms. */
 export function contextWith(trustedRoots: readonly string[]): SecureContext | undefined {
   if (trustedRoots.length === 0) return undefined;
   const roots = trustedRoots.join('\n');
@@ -165,7 +168,7 @@ function proxyAddress({ address }: Proxy): URL {
   }
 }
 
-/** Whom a connection is waited for: with a proxy nobody can tell which of the two is silent. */
+/** Host name for timeout messages. It includes the proxy, because a timeout does not show which of the two is not responding. */
 export const wayTo = ({ host }: URL, proxy?: Proxy): string =>
   proxy ? `${host} через прокси-сервер ${proxyAddress(proxy).host}` : host;
 
@@ -179,7 +182,7 @@ async function openProxy(proxy: Proxy, signal: AbortSignal): Promise<Socket> {
   }
 }
 
-/** Straight to the server, or to it through the proxy, which then sees nothing but its address. */
+/** Connects to the server directly, or through a proxy's CONNECT tunnel: the proxy then sees only host and port. */
 async function openWayTo(
   url: URL,
   proxy: Proxy | undefined,

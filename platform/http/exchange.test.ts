@@ -11,7 +11,7 @@ afterEach(closeServers);
 
 const textOf = ({ body }: HttpAnswer): string => Buffer.from(body).toString();
 
-/** Answers with what it was asked, once everything has arrived. */
+/** Answers with the method, path, some headers and the body of the request. */
 const echo: RequestListener = (request, response) => {
   const parts: Buffer[] = [];
   const { authorization, cookie, depth } = request.headers;

@@ -17,45 +17,51 @@ import { RequestTimeout } from './RequestTimeout';
 import { asksForAnother, isRedirect, redirected, type Step } from './redirect';
 
 export interface HttpLimits {
-  /** For the whole exchange, redirects included; without it the exchange may last as long as something moves. */
+  /** Limit for the whole exchange with its redirects. Without it, an exchange may take any time while data flows. */
   readonly timeoutMs?: number;
-  /** Until the server, and the proxy before it, can be spoken to. */
+  /** Limit for connecting to the server, including proxy and TLS handshake. */
   readonly connectMs?: number;
-  /** The server neither takes nor sends anything for this long; a minute, unless `timeoutMs` ends the wait. */
+  /** Limit for the time without any data sent or received. Default: `timeoutMs`, or else one minute. */
   readonly silenceMs?: number;
   readonly maxBytes?: number;
 }
 
 export interface HttpRequest extends HttpLimits, HttpRoute {
   readonly url: string;
-  /** GET when it is missing. */
+  /** Default: GET. */
   readonly method?: string;
   readonly headers?: Readonly<Record<string, string>>;
-  /** Basic, in UTF-8. */
+  /** Sent as Basic authentication, in UTF-8. */
   readonly login?: Login;
   readonly body?: HttpBody;
   readonly followRedirects?: boolean;
-  /** Nobody but the server that was asked may answer: a redirect to another one is an error. */
+  /** Rejects if a redirect leads to another server. */
   readonly onlyAtOrigin?: boolean;
-  /** Where a redirect would ask for something else in place of taking the body, it is the answer. */
+  /** Returns a redirect as the answer if following it would turn the request into a GET without the body. */
   readonly keepsBody?: boolean;
-  /** A moved service gets the POST again, where by custom it would be asked with GET. */
+  /** Repeats a POST after a 301 or 302 redirect. By custom, a GET would follow. */
   readonly repeatPost?: boolean;
-  /** The answer ends with its headers, and the server is not heard any further. */
+  /** Closes the connection after the headers; `body` is empty. */
   readonly headersOnly?: boolean;
-  /** The status says all: the body is waited for a moment, so that the server can end, and nobody minds when it breaks off. */
+  /**
+   * Only the status matters: the body may end with an error, or with two seconds of silence. It is read
+   * so that the server can finish.
+   */
   readonly statusOnly?: boolean;
-  /** A new file takes the body when the status is one of success, so that it is never whole in memory; any other is not heard. */
+  /**
+   * Path of a new file for the body, so that it is never whole in memory. If the status is not 2xx,
+   * there is no file and the body is not read.
+   */
   readonly saveTo?: string;
   readonly signal?: AbortSignal;
 }
 
 export interface HttpAnswer {
-  /** Where the answer came from, after all redirects. */
+  /** URL of the answer, after all redirects. */
   readonly url: string;
   readonly statusCode: number;
   readonly statusText: string;
-  /** As "Name: value". */
+  /** Each one as "Name: value". */
   readonly headers: readonly string[];
   readonly body: Uint8Array;
 }
@@ -65,14 +71,14 @@ const MOMENT_MS = 2000;
 const MAX_BYTES = 512 * 1024 * 1024;
 const MAX_REDIRECTS = 10;
 
-/** One request and its answer, whatever the status; rejects with a `HttpError` when there is no answer. */
+/** Sends a request and returns the answer, whatever its status. Rejects with an `HttpError` if there is none. */
 export async function exchange(request: HttpRequest): Promise<HttpAnswer> {
-  const patience = new RequestTimeout(request.timeoutMs, request.signal);
+  const timeout = new RequestTimeout(request.timeoutMs, request.signal);
   try {
     const url = webAddress(request.url);
     let step: Step = { url, request: { ...request, login: request.login ?? loginIn(url) } };
     for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
-      const answer = await exchangeOnce(step, patience);
+      const answer = await exchangeOnce(step, timeout);
       const location = headerValue(answer, 'location');
       if (!request.followRedirects || !isRedirect(answer.statusCode) || !location) return answer;
       if (request.keepsBody && asksForAnother(answer.statusCode, request)) return answer;
@@ -80,43 +86,43 @@ export async function exchange(request: HttpRequest): Promise<HttpAnswer> {
     }
     throw new HttpError('redirect', `${step.url.host} перенаправляет без конца`);
   } catch (error) {
-    throw patience.reasonFor(error);
+    throw timeout.reasonFor(error);
   } finally {
-    patience.end();
+    timeout.end();
   }
 }
 
 export const isSuccess = (statusCode: number): boolean => statusCode >= 200 && statusCode <= 299;
 
-/** All headers of this name (in small letters). */
+/** Returns all values of a header; `name` is in lower case. */
 export const headerValues = ({ headers }: Pick<HttpAnswer, 'headers'>, name: string): string[] =>
   headers
     .filter((line) => line.toLowerCase().startsWith(`${name}:`))
     .map((line) => line.slice(name.length + 1).trim());
 
-/** The first of them. */
+/** Returns the first value of a header; `name` is in lower case. */
 export const headerValue = (answer: Pick<HttpAnswer, 'headers'>, name: string): string | undefined =>
   headerValues(answer, name)[0];
 
 const loginIn = ({ username, password }: URL): Login | undefined =>
   username ? { user: unescape(username), password: unescape(password) } : undefined;
 
-async function exchangeOnce({ url, request }: Step, patience: RequestTimeout): Promise<HttpAnswer> {
+async function exchangeOnce({ url, request }: Step, timeout: RequestTimeout): Promise<HttpAnswer> {
   const { timeoutMs, connectMs = CONNECT_MS, silenceMs = timeoutMs ?? SILENCE_MS } = request;
-  patience.waitFor(wayTo(url, request.proxy), connectMs);
-  const connection = await openConnection(url, request, patience.signal);
+  timeout.waitFor(wayTo(url, request.proxy), connectMs);
+  const connection = await openConnection(url, request, timeout.signal);
   try {
-    // To a protected server the proxy has only opened the way.
-    patience.waitFor(wayTo(url, url.protocol === 'http:' ? request.proxy : undefined), silenceMs);
-    const incoming = await answerTo({ url, request }, connection, patience.progress);
+    // With https, the proxy is only a tunnel, so the server alone has to answer.
+    timeout.waitFor(wayTo(url, url.protocol === 'http:' ? request.proxy : undefined), silenceMs);
+    const incoming = await sendRequest({ url, request }, connection, timeout.progress);
     const { statusCode = 0, statusMessage = '', rawHeaders } = incoming;
-    if (request.statusOnly) patience.waitFor(url.host, MOMENT_MS);
+    if (request.statusOnly) timeout.waitFor(url.host, MOMENT_MS);
     return {
       url: url.href,
       statusCode,
       statusText: statusMessage,
       headers: rawHeaders.flatMap((name, i) => (i % 2 === 0 ? [`${name}: ${rawHeaders[i + 1]}`] : [])),
-      body: await bodyOf(incoming, request, patience.progress),
+      body: await bodyOf(incoming, request, timeout.progress),
     };
   } finally {
     connection.destroy();
@@ -129,22 +135,22 @@ async function bodyOf(
   onProgress: () => void,
 ): Promise<Uint8Array> {
   const { statusCode = 0 } = incoming;
-  const isUnheard = headersOnly || (followRedirects && isRedirect(statusCode));
-  if (!isUnheard && !saveTo) {
+  const skipsBody = headersOnly || (followRedirects && isRedirect(statusCode));
+  if (!skipsBody && !saveTo) {
     const body = readBody(incoming, maxBytes, onProgress);
     return statusOnly ? body.catch(() => new Uint8Array()) : body;
   }
-  if (!isUnheard && saveTo && isSuccess(statusCode)) await saveBody(saveTo, incoming, maxBytes, onProgress);
+  if (!skipsBody && saveTo && isSuccess(statusCode)) await saveBody(saveTo, incoming, maxBytes, onProgress);
   return new Uint8Array();
 }
 
-function answerTo(
+function sendRequest(
   { url, request }: Step,
   connection: Duplex,
   onProgress: () => void,
 ): Promise<IncomingMessage> {
   const { method = 'GET', body, login, proxy } = request;
-  // A proxy passes open requests on itself; to a protected server it has only opened the way.
+  // An http request goes to the proxy, which forwards it. With https, the proxy is only a tunnel to the server.
   const isPassedOn = proxy && url.protocol === 'http:';
   const path = `${url.pathname}${url.search}`;
   const headers = new Headers({ ...request.headers });
@@ -162,7 +168,8 @@ function answerTo(
       createConnection: () => connection,
     });
     const sent = sendBody(outgoing, body, onProgress);
-    // A server may answer before it has taken everything. One that refuses takes no more; any other has to.
+    // A server may answer before it has read the whole body. After an error status, it need not read the
+    // rest; a success only counts once everything is sent.
     outgoing.once('response', (incoming) => {
       if (isSuccess(incoming.statusCode ?? 0)) sent.then(() => resolve(incoming), reject);
       else resolve(incoming);

@@ -3,22 +3,22 @@ import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import type { PiecedBody } from './body';
 
-/** Stands in a JSON value for what a file holds, as Base64. */
+/** Placeholder in a JSON value for the content of a file as Base64. */
 export class FileInBase64 {
   constructor(readonly path: string) {}
 }
 
-/** Base64 makes four characters of three bytes. */
+/** Base64 encodes three bytes as four characters. */
 const base64Length = (bytes: number): number => Math.ceil(bytes / 3) * 4;
 
-/** The JSON text of a value as a request's body; its files are read only while they are sent. */
+/** Encodes a value as JSON for the body of a request. Its `FileInBase64` files are read only while they are sent. */
 export async function jsonWithFiles(value: unknown): Promise<PiecedBody> {
   const mark = randomUUID();
   const files: FileInBase64[] = [];
   const text = JSON.stringify(value, (_, member: unknown) =>
     member instanceof FileInBase64 ? `${mark}${files.push(member)}${mark}` : member,
   );
-  // Texts and numbers of files in turn.
+  // JSON texts alternate with numbers of files.
   const parts = text.split(mark).map((part, i) => (i % 2 ? files[Number(part) - 1]! : part));
   const lengths = parts.map(async (part) =>
     typeof part === 'string' ? Buffer.byteLength(part) : base64Length((await stat(part.path)).size),

@@ -8,7 +8,7 @@ type Account = Omit<HttpRequest, 'method' | 'headers' | 'body' | 'followRedirect
   readonly login?: Login;
 };
 
-/** RFC 9110: answers that never have a body. */
+/** RFC 9110: answers with these statuses never have a body. */
 const isWithoutBody = (statusCode: number): boolean => [204, 205, 304].includes(statusCode);
 
 const pairOf = (line: string): [string, string] => {
@@ -17,8 +17,8 @@ const pairOf = (line: string): [string, string] => {
 };
 
 /**
- * `exchange` in the form of the web's `fetch`, for libraries that want one. The login goes to the service at the
- * account's address only, wherever a server leads the library; what else is set for the account holds for all requests.
+ * Wraps `exchange` as a `fetch` function, for libraries that need one. `login` and `pinned` are used only for the
+ * server of `url`, even if a redirect leads elsewhere; the other options apply to all requests.
  */
 export const makeFetch =
   ({ url: home, login, pinned, ...limits }: Account): typeof fetch =>

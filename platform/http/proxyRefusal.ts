@@ -1,11 +1,11 @@
 import { HttpError } from './HttpError';
 
-/** The header may name several ways, each with words of its own: `Negotiate, Digest realm="office", nonce="1"`. */
+/** Finds the authentication schemes in a header such as `Negotiate, Digest realm="office", nonce="1"`. */
 const WAYS = /(?:^|,)\s*([a-z]+)(?=\s+[\w-]+=|\s*(?:,|$))/gi;
 
 /**
- * What a proxy answers in place of letting a request pass. `offers` is its `Proxy-Authenticate`: where Basic is not among them, no
- * name and password could be right.
+ * Returns the error for a proxy that rejects a request. `offers` is its `Proxy-Authenticate` header: if Basic
+ * is not among the schemes, the message says that no user name and password can work.
  */
 export function proxyRefusal(status: string, offers = ''): HttpError {
   const ways = [...offers.matchAll(WAYS)].map(([, way]) => way!);

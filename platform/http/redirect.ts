@@ -2,7 +2,6 @@ import { isSameService, webAddress } from './address';
 import type { HttpRequest } from './exchange';
 import { HttpError } from './HttpError';
 
-/** What tells a server who asks. */
 const LOGIN_HEADERS = ['authorization', 'cookie', 'proxy-authorization'];
 
 export interface Step {
@@ -13,11 +12,11 @@ export interface Step {
 export const isRedirect = (statusCode: number): boolean => [301, 302, 303, 307, 308].includes(statusCode);
 
 /**
- * The next request on the way that a redirect names. Neither a body nor a login leaves the service that it was meant
- * for, and a protected way never becomes an open one.
+ * Returns the request that follows a redirect. Throws if it would send the body to another server, or
+ * lead from https to http. A login is never sent to another server.
  */
 export function redirected({ url, request }: Step, statusCode: number, location: string): Step {
-  // Sent as bytes of UTF-8 by some servers and read as single ones.
+  // Some servers send the URL in UTF-8, but Node.js decodes headers as Latin-1.
   const target = webAddress(Buffer.from(location, 'latin1').toString(), url);
   if (url.protocol === 'https:' && target.protocol !== 'https:') {
     throw new HttpError('redirect', `${url.host} перенаправляет с защищённого адреса на открытый`);
@@ -39,14 +38,17 @@ export function redirected({ url, request }: Step, statusCode: number, location:
   return { url: target, request: { ...withoutLogin(next), pinned: undefined } };
 }
 
-/** RFC 9110, 15.4: a 303, and by custom a 301 or 302 after a POST, leads to an answer that is fetched with GET. */
+/**
+ * Whether a redirect is followed with a GET without the body. RFC 9110, 15.4: after a 303, and by
+ * custom after a 301 or 302 to a POST.
+ */
 export const asksForAnother = (statusCode: number, { method, repeatPost }: HttpRequest): boolean =>
   statusCode === 303 ? method !== 'HEAD' : statusCode < 303 && method === 'POST' && !repeatPost;
 
 const withoutHeaders = (headers: HttpRequest['headers'], isDropped: (name: string) => boolean) =>
   Object.fromEntries(Object.entries(headers ?? {}).filter(([name]) => !isDropped(name.toLowerCase())));
 
-/** A server would wait for the body as long as a header announces it. */
+/** Also removes the content headers, or else the server would wait for the announced body. */
 const withoutBody = (request: HttpRequest): HttpRequest => ({
   ...request,
   method: 'GET',

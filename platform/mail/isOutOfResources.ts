@@ -1,4 +1,4 @@
-const SHORTAGE = /\b(ENOSPC|EDQUOT|EMFILE|ENFILE|ENOMEM)\b/;
+const RESOURCE_ERRORS = /\b(ENOSPC|EDQUOT|EMFILE|ENFILE|ENOMEM)\b/;
 
-/** The machine lacks room or files that may be open. That says nothing about a letter, which is to be read again later. */
-export const isOutOfResources = (error: unknown): boolean => SHORTAGE.test(String(error));
+/** Whether disk space, memory or file handles ran out. The letter itself may be fine, so it has to be read again later. */
+export const isOutOfResources = (error: unknown): boolean => RESOURCE_ERRORS.test(String(error));

@@ -67,7 +67,7 @@ it('reads a letter as it was written, with all that belongs to it', async () => 
   expect(header).toEqual({
     date: letter.header.date,
     sender: 'anna@office.ru',
-    // Lists are stored joined by a comma and a blank, so names must not have them.
+    // Lists are joined with ", ", so names must not contain it.
     from: 'Иванова Анна <anna@office.ru>',
     to: ['Борис <boris@x.ru>', 'вера@пример.рф'],
     cc: [],
@@ -82,7 +82,7 @@ it('reads a letter as it was written, with all that belongs to it', async () => 
   expect([message.HtmlRendering, message.PlainTextRendering]).toEqual([letter.htmlBody, 'Привет']);
   expect(names(message)).toEqual(['unseen.png', 'Счёт № 17.pdf', 'письмо.eml', 'Договор.eml', 'saved.eml']);
   expect(message.attachments.slice(2)).toMatchObject([
-    // On its way it could be changed.
+    // A letter with 8-bit characters is not attached as message/rfc822: servers could change it on its way.
     { content: Buffer.from('Subject: a\n\nтекст\n') },
     { content: Buffer.from(ATTACHED), mimeType: 'message/rfc822' },
     { content: Buffer.from('Subject: a\n\ntext\n') },

@@ -7,7 +7,7 @@ export type ParsedMessage = ReadMessage & Protection;
 
 const UNPROTECTED = 'Вне защищённого письма.txt';
 
-/** The texts of a letter beside its protected part, as one file; nothing if they are blank. */
+/** Joins the text around a protected letter into one text file; undefined if it is blank. */
 async function fileOf(lines: readonly Entity[], folder: string): Promise<Attachment | undefined> {
   const { readMessage } = await import('./mime/readMessage');
   const texts: string[] = [];
@@ -21,8 +21,9 @@ async function fileOf(lines: readonly Entity[], folder: string): Promise<Attachm
 }
 
 /**
- * Reads a letter: checks its signatures, opens it with the keys of the provider, and shows what is inside. No signature covers text
- * beside a protected part: that text is an attachment. Of an encrypted letter that does not open, the envelope is one, too. Large parts become files in the folder, which has to be readable by its owner only and goes afterwards.
+ * Parses a letter: verifies signatures, decrypts, and returns the innermost content. Text that no signature covers and envelopes
+ * that cannot be decrypted become attachments. Large parts become files in `folder`, which only its owner may read, and which the
+ * caller deletes.
  */
 export async function parseMessage(letter: LetterSource, folder: string): Promise<ParsedMessage> {
   const whole = await wholeOf(letter);

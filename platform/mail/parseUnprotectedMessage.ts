@@ -5,7 +5,7 @@ import type { ParsedMessage } from './parseMessage';
 import { unwrapGatewayNotice } from './smime/unwrapGatewayNotice';
 import { protectionOf } from './smime/protectionOf';
 
-/** As `parseMessage`, without any cryptography: nothing for a letter that is signed or encrypted. */
+/** Like `parseMessage`, but without cryptography: returns undefined if the letter is signed or encrypted. */
 export async function parseUnprotectedMessage(
   letter: LetterSource,
   folder: string,

@@ -20,7 +20,7 @@ const servers: ChildProcess[] = [];
 afterEach(closeServers);
 afterAll(() => servers.forEach((server) => server.kill()));
 
-/** A server that knows the national suites and notes what it hears. */
+/** Starts a server with the national suites, and records its output. */
 async function serveZode({ certificateFile, keyFile }: Holder) {
   const args = ['s_server', '-accept', '0', '-HTTP', '-cert', certificateFile, '-key', keyFile];
   const env = { ...process.env, OPENSSL_CONF: join(testFolder(), 'engine.cnf') };
@@ -91,7 +91,7 @@ it('does not take a connection that was cut for the end of an answer', async () 
   });
   await new Promise<void>((resolve) => relay.listen(0, '127.0.0.1', resolve));
   const url = (to: number) => `https://localhost:${to}/endless.txt`;
-  // The connection may be over long before its reader has come to the end.
+  // Several requests at once, so that openssl ends before some answers are read completely.
   const answers = Array.from({ length: 6 }, () => ask(0, { trustedRoots, url: url(port) }));
   for (const { body } of await Promise.all(answers)) expect(body.length).toBe(5_000_000);
   await expect(ask(0, { trustedRoots, url: url((relay.address() as AddressInfo).port) })).rejects.toThrow();

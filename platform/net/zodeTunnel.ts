@@ -7,16 +7,16 @@ import { join } from 'node:path';
 import { Duplex } from 'node:stream';
 import type { TlsServer } from '../http/connection';
 
-/** Without `pinned` a server that none of the roots vouches for is refused. */
+/** Unless `pinned` or `withoutCheck` is set, one of `trustedRoots` must have issued the server's certificate. */
 export interface ZodeServer extends TlsServer {
   readonly withoutCheck?: boolean;
-  /** The check tells what it finds, and refuses nobody. */
+  /** Reports problems of the certificate, but connects all the same. */
   readonly isExamined?: boolean;
-  /** The protocol in which the connection is first asked to become a protected one. */
+  /** Mail protocol whose STARTTLS command begins the encryption. */
   readonly startTls?: 'smtp' | 'imap' | 'pop3';
 }
 
-/** RFC 9189: the suites of the national algorithms, as the system's openssl names them. */
+/** RFC 9189: the cipher suites with national algorithms, under their OpenSSL names. */
 const SUITES = [
   'GOST2012-KUZNYECHIK-KUZNYECHIKOMAC',
   'GOST2012-MAGMA-MAGMAOMAC',
@@ -47,14 +47,14 @@ class ZodeTlsError extends Error {
 
   constructor(
     message: string,
-    /** The reason as Node.js names it for its own connections. */
+    /** The error code that Node.js uses for the same failure. */
     readonly code?: string,
   ) {
     super(message);
   }
 }
 
-/** openssl's numbers for what it finds wrong with a certificate. */
+/** OpenSSL's numbers of certificate errors, with the codes that Node.js uses. */
 const CERTIFICATE_CODES: Readonly<Record<string, string>> = {
   9: 'CERT_NOT_YET_VALID',
   10: 'CERT_HAS_EXPIRED',
@@ -71,13 +71,13 @@ const WAY_TO_ZODE_TLS =
     ? 'установите openssl и модуль ГОСТ для него (в Debian это libengine-gost-openssl)'
     : 'он работает только в Linux';
 
-/** Whether this system can speak TLS with the national suites. */
+/** Whether OpenSSL's engine for the national suites is installed. */
 const isZodeTlsAvailable = (): boolean =>
   ENGINE_FOLDERS.some((folder) => existsSync(join(folder, 'gost.so')));
 
 /**
- * A protected connection to the server through the system's openssl, which runs as a program of its own:
- * Node.js cannot speak these suites. Resolves once the server's certificate has been accepted.
+ * Opens a TLS connection through the system's openssl in a child process, because Node.js does not
+ * support these suites. Resolves once the server's certificate is accepted.
  */
 export async function openZodeTunnel(server: ZodeServer): Promise<Duplex> {
   const { child, dispose } = await startClient(server, ['-quiet']);
@@ -87,7 +87,7 @@ export async function openZodeTunnel(server: ZodeServer): Promise<Duplex> {
     child.once('error', reject);
     child.once('close', (code, signal) => {
       void dispose();
-      // A process that has crashed or was killed has not seen the end of the connection, either.
+      // A process that crashed or was killed may have lost the end of the answer.
       if (code || signal) reject(failureOf(report, server.pinned));
       else resolve();
     });
@@ -97,15 +97,15 @@ export async function openZodeTunnel(server: ZodeServer): Promise<Duplex> {
     throw failureOf(report, server.pinned);
   };
   const stream = speakThrough(child, ended);
-  // A refusal reaches the caller below; later ones whoever uses the stream.
+  // An error without a listener would end the process. Until the caller can add one, the promise below rejects with it.
   stream.on('error', () => {});
   await Promise.race([accepted(child, server, () => report), ended.then(refuse)]);
   return stream;
 }
 
 /**
- * What the server has said is complete only when openssl has seen it end the connection, and not somebody on the way. It can
- * be read to its end though nothing more can be written.
+ * Wraps the openssl process in a stream. The stream ends without an error only if openssl does, so that a cut connection never
+ * passes for a complete answer. Write errors are ignored, because the answer may still be read.
  */
 function speakThrough(child: ChildProcessWithoutNullStreams, ended: Promise<void>): Duplex {
   const { stdin, stdout } = child;
@@ -135,8 +135,8 @@ function speakThrough(child: ChildProcessWithoutNullStreams, ended: Promise<void
 }
 
 /**
- * The certificates that the server shows, whoever issued them, its own first, and why they are refused, if they are: both
- * from one connection.
+ * Returns the server's certificates, its own first, and why the usual check rejects them, if it does.
+ * Both results come from one connection.
  */
 export async function examineZodeServer(
   server: Pick<ZodeServer, 'host' | 'port' | 'startTls' | 'trustedRoots'>,
@@ -159,7 +159,7 @@ export async function examineZodeServer(
   return report.includes('verify error:') ? { chain, refusal: failureOf(report) } : { chain };
 }
 
-/** What openssl asks of the server's certificate; the file holds whom it trusts. */
+/** Options of openssl for checking the server's certificate. `file` holds the trusted certificates. */
 function checkOf(
   { host, trustedRoots, pinned, withoutCheck, isExamined }: ZodeServer,
   file: string,
@@ -170,7 +170,7 @@ function checkOf(
     return [...(trustedRoots.length > 0 ? ['-CAfile', file] : ['-no-CAfile']), '-verify', '10', ...name];
   }
   const check = ['-CAfile', file, '-verify_return_error', '-verify', '10'];
-  // The one certificate vouches for itself, for whatever name, time and purpose.
+  // The pinned certificate is accepted whatever its issuer, host name, validity period and purpose.
   if (pinned) return [...check, '-partial_chain', '-no_check_time', '-purpose', 'any'];
   if (trustedRoots.length === 0) {
     throw new ZodeTlsError('нет доверенных корневых сертификатов', CERTIFICATE_CODES[20]);
@@ -211,8 +211,8 @@ async function startClient(
 }
 
 /**
- * openssl tells on its error output that each certificate was accepted, the server's own (depth 0) last. A server whose
- * own certificate is pinned needs no other; one that this certificate has issued is not it.
+ * Resolves when openssl reports on stderr that it accepts the server's own certificate (depth 0, reported last). With `pinned`,
+ * a longer chain means that the pinned certificate only issued the server's own, so it is rejected.
  */
 function accepted(
   child: ChildProcessWithoutNullStreams,
@@ -240,7 +240,7 @@ function accepted(
 
 const notPinned = (): ZodeTlsError => new ZodeTlsError('у сервера другой сертификат', 'NOT_PINNED');
 
-/** Finds in openssl's complaints why there is no connection. */
+/** Finds the reason for a failed connection in openssl's error output. */
 function failureOf(report: string, pinned?: string): ZodeTlsError {
   const [, number, problem] = /verify error:num=(\d+):([^\n]*)/.exec(report) ?? [];
   if (number) return pinned ? notPinned() : new ZodeTlsError(problem!, CERTIFICATE_CODES[number]);

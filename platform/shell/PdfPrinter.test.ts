@@ -20,7 +20,7 @@ it('leaves no browser behind that has begun while the last one was on its way ou
   await printer.close();
   expect(() => process.kill(pid, 0)).toThrow('ESRCH');
 
-  // One that dies over a printout is told of in words for the user.
+  // If the browser dies while printing, the error message is meant for the user.
   await printer.print({ html: '<p>3</p>' });
   const lost = printer.print({ html: Array.from({ length: 500 }, () => '<p>4</p>') });
   process.kill(browserId(), 'SIGKILL');

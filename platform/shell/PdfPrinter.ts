@@ -9,9 +9,9 @@ import type { Printout, Resource, ResourceRequest } from './types';
 
 const OWN_ADDRESS = /^https:\/\/printout\d+\.internal\//;
 const A4_INCHES = { paperWidth: 8.27, paperHeight: 11.69 };
-/** What the browser's usual margins leave of it. */
+/** CSS pixels of an A4 page inside the browser's default margins. */
 const PAGE_PIXELS = { width: 717, height: 1045 };
-/** A printout is often followed by the next one; the browser for it takes half a second to start. */
+/** The browser stays open this long for further printouts, because its start takes half a second. */
 const IDLE_LIMIT_MS = 30_000;
 const PRINT_LIMIT_MS = 120_000;
 const LOST = 'Подготовка к печати прервалась: возможно, не хватило памяти. Печатайте меньше за один раз';
@@ -22,7 +22,7 @@ const escapeText = (text: string): string =>
 const margin = (text: string): string =>
   `<div style="width: 100%; padding: 0 1cm; font: 9px sans-serif; text-align: center">${escapeText(text)}</div>`;
 
-/** Makes PDF files of pages, in an unseen browser: one with windows cannot. */
+/** Prints pages to PDF in a separate headless browser, because a browser with windows cannot do that. */
 export class PdfPrinter {
   readonly #settings: BrowserSettings;
   readonly #find: (request: ResourceRequest) => Promise<Resource | undefined>;
@@ -30,7 +30,10 @@ export class PdfPrinter {
   #lastOpened: Promise<unknown> = Promise.resolve();
   #idleTimer: NodeJS.Timeout | undefined;
   #count = 0;
-  /** Those under way, by address. Each has a site of its own, and so a process of its own in the browser. */
+  /**
+   * HTML of the running printouts, by address. Each address is a site of its own, so the browser gives
+   * each printout its own process.
+   */
   readonly #printouts = new Map<string, string>();
 
   constructor(settings: BrowserSettings, find: (request: ResourceRequest) => Promise<Resource | undefined>) {
@@ -38,7 +41,7 @@ export class PdfPrinter {
     this.#find = find;
   }
 
-  /** Side by side: a short one does not wait for thousands of pages. */
+  /** Printouts run in parallel, so that a short one does not wait for one with thousands of pages. */
   async print(printout: Printout): Promise<Uint8Array> {
     clearTimeout(this.#idleTimer);
     const pages = [printout.html].flat();
@@ -74,9 +77,9 @@ export class PdfPrinter {
       );
     });
     try {
-      // A browser that hangs opens no page any more.
+      // The time limit applies here, too, because a browser that hangs opens no page.
       const { browser, page } = await Promise.race([this.#openPage(), tooLong]);
-      // With the page its answers are gone: nothing would come any more.
+      // A crashed page never answers, so without `lost` the printout would run into the time limit.
       const lost = new Promise<never>((_, reject) => {
         browser.pipe.on('Inspector.targetCrashed', () => reject(new Error(LOST)), page.session);
       });
@@ -118,7 +121,7 @@ export class PdfPrinter {
         { ...PAGE_PIXELS, deviceScaleFactor: 1, mobile: false },
         session,
       ),
-      // Widths are measured as they will be on paper.
+      // Print styles must apply before `shrinkToPaper` measures widths.
       pipe.send('Emulation.setEmulatedMedia', { media: 'print' }, session),
       pipe.send('Runtime.runIfWaitingForDebugger', {}, session),
     ]);
@@ -130,7 +133,7 @@ export class PdfPrinter {
       await pipe.send('Runtime.evaluate', { expression, awaitPromise: true }, session);
     }
     await pipe.send('Runtime.evaluate', { expression: `(${shrinkToPaper.toString()})()` }, session);
-    // Programs that show the file head their window with this; otherwise it would be the page's address.
+    // PDF viewers show the title of the document. Without one, they would show the internal address.
     const expression = `document.title ||= ${JSON.stringify(header.trim() || '-')}`;
     await pipe.send('Runtime.evaluate', { expression }, session);
     const { data } = await pipe.send(
@@ -149,7 +152,7 @@ export class PdfPrinter {
 
   #begin(): Promise<BrowserProcess> {
     const started = this.#start();
-    // The next one may begin while this one is still on its way out.
+    // A new browser may have started before the old one ends: do not forget that one.
     const forget = () => void (this.#browser === started && (this.#browser = undefined));
     started.then(({ ended }) => ended).then(forget, forget);
     return started;

@@ -11,7 +11,7 @@ import type { Dialog, ResourceRequest } from './types';
 const asked: ResourceRequest[] = [];
 const dialogs: Dialog[] = [];
 let desk: TestShell;
-/** Answers dialogs, and its printouts die when they ask for a picture. */
+/** A shell that answers dialogs. Its printouts crash when they load a picture. */
 let other: TestShell;
 
 beforeAll(async () => {
@@ -80,7 +80,7 @@ test('messages are as long as they have to be', async () => {
 
 test('a page loaded anew in the middle of a long message hears the next ones', async () => {
   const { shellWindow, page } = await desk.open('');
-  // What is left of it, and of one whose pieces had all come.
+  // What remains of a long message: only its last chunk, or no chunk at all.
   await page.evaluate(`__shellEar.piece('ние"}'); __shellEar.message('text', undefined, 300_000)`);
   await page.evaluate(`__shellEar.message('text', undefined, 300_000)`);
   shellWindow.send('text', 'следующее');
@@ -160,7 +160,7 @@ test('a page learns where a file that it was given lies', async () => {
   const { page } = await desk.open('<input type="file">');
   const file = join(desk.dataFolder, 'счёт №1.pdf');
   writeFileSync(file, '');
-  // As a user's choice: Playwright itself would hand over a copy.
+  // Chooses the file as a user does. Playwright's own method would pass a copy.
   const session = await page.context().newCDPSession(page);
   const { result } = await session.send('Runtime.evaluate', {
     expression: `document.querySelector('input')`,
@@ -208,7 +208,7 @@ test('prints a page with its pictures and margins, but runs none of its scripts'
 test('prints several pages below each other, and none of them changes another', async () => {
   const hostile =
     '<style>p { display: none }</style><p>Скрыто</p><i style="position: fixed; top: 0">Сверху</i><!--';
-  // It is cut off where it leaves its own place.
+  // This document tries to cover the whole page, so it is cut off.
   const cover = '<style>:host { position: fixed !important; inset: 0 !important }</style>Обложка';
   const html = ['<p>Первое</p>', hostile, cover, '<p>Третье</p><img src="cid:stamp@letter" loading="lazy">'];
   asked.length = 0;
@@ -255,7 +255,7 @@ test.each(['Page.crash', 'Browser.crash'] as const)('after %s all windows are th
 
 test('a window whose page dies before it has begun opens all the same', async () => {
   const started = other.shell.openWindow({ page: 'icon.png', width: 800, height: 600 });
-  // An unseen browser has also a page of its own, for its frame.
+  // A headless browser also has a process for its own interface (`webui`).
   const isPage = (pid: string) => {
     try {
       const words = readFileSync(`/proc/${pid}/cmdline`, 'utf8');

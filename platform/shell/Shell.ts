@@ -24,16 +24,19 @@ import type {
 import { BrowserWindow, type WindowHost } from './windows/BrowserWindow';
 import type { WindowSystem } from './windows/nativeWindow';
 
-/** A browser that ends this often does not get better by one more start. */
+/** After this many crashes within `LOSSES_WITHIN_MS`, the browser is not started again. */
 const MOST_LOSSES = 4;
 const LOSSES_WITHIN_MS = 60_000;
-/** The pages of one process die with it, but a busy machine tells of them one after the other. */
+/** Crashes within this time count as one: all pages share a process, but a busy machine reports them one by one. */
 const ONE_LOSS_MS = 1000;
-/** A browser that dies closes its pipes a moment earlier. */
+/** A dying browser closes its pipes up to this long before its process ends. */
 const ENDS_WITHIN_MS = 500;
-/** Meanwhile a window that the user has closed is still there. */
+/** Time limit for asking once whether the tray icon is visible. */
 const TRAY_ANSWERS_WITHIN_MS = 300;
-/** Panels take an icon in a moment after it was asked for, which the program does only once its window is there. */
+/**
+ * A missing tray icon may still appear within this time: programs add it after opening their window,
+ * and panels show it with a delay.
+ */
 const TRAY_COMES_WITHIN_MS = 5000;
 const TRAY_LOOK_MS = 100;
 
@@ -56,10 +59,10 @@ export class Shell implements DesktopShell {
   readonly #failureListeners = new Set<(error: ShellError) => void>();
   #failure: ShellError | undefined;
   #browser: BrowserProcess | undefined;
-  /** Windows are made one after another: a new one is told from the others by its being the next. Their pages load side by side. */
+  /** Queue for creating windows: a new window is recognised only by being the next one. Their pages load in parallel. */
   #opening: Promise<unknown> = Promise.resolve();
   #losses: number[] = [];
-  /** Until then an icon may still come up. */
+  /** Until this time, as of `performance.now()`, a missing tray icon may still appear. */
   #trayDue: number | undefined;
   #isQuitting = false;
 
@@ -79,7 +82,7 @@ export class Shell implements DesktopShell {
       origin: `https://${options.appId}.internal`,
       system: windows,
       canBringBack: () => this.#canBringBack(),
-      // A lost window comes back: hidden, where the user can show it again.
+      // Opens the window again. It stays hidden if the user can show it from the tray.
       onLost: (window) => {
         this.#openOrFail(window);
         void this.#canBringBack().then(async (canHide) => {
@@ -90,7 +93,7 @@ export class Shell implements DesktopShell {
         const reason = 'Страница окна перестала работать';
         if (!this.#countLoss()) this.#fail(new ShellError('failing', reason));
         else if (window.isOpen) window.reload(reason);
-        // The crashed page's window may never come: all windows open again in the browser that follows.
+        // The window of the crashed page may never appear. Ending the browser makes `#onBrowserEnded` open all windows again.
         else this.#browser?.kill();
       },
       onClosed: (window) => this.#windows.delete(window),
@@ -146,7 +149,7 @@ export class Shell implements DesktopShell {
 
   setTray(tray: Tray | undefined): Promise<void> {
     this.#trayDue = performance.now() + TRAY_COMES_WITHIN_MS;
-    // At the end there is no tray icon: its menu would offer windows that never come again.
+    // No tray icon after a failure or while quitting: its menu would offer windows that cannot open any more.
     return this.#services.setTray(this.#isQuitting || this.#failure ? undefined : tray);
   }
 
@@ -207,7 +210,7 @@ export class Shell implements DesktopShell {
   #openOrFail(window: BrowserWindow): void {
     const browser = this.#browser;
     this.#open(window).catch(async (error: unknown) => {
-      // All windows open again in the browser that follows one that has ended.
+      // If the browser has ended, `#onBrowserEnded` opens all windows again, so this is no failure.
       const hasEnded = await Promise.race([browser?.ended, wait(ENDS_WITHIN_MS)]);
       if (hasEnded === undefined) this.#fail(error);
     });
@@ -224,7 +227,7 @@ export class Shell implements DesktopShell {
     return opened;
   }
 
-  /** Only its own window loads a page of the own origin; frames in it may show own files, nothing foreign. */
+  /** A window may load only its own page. Frames in it may load other files of the own origin, and nothing else. */
   #mayOpen(frame: string, url: string): boolean | Promise<boolean> {
     for (const window of this.#windows) {
       if (window.isIn(frame)) return window.mayLoad(url, this.#options.testing !== undefined);
@@ -238,7 +241,7 @@ export class Shell implements DesktopShell {
       const { pathname } = new URL(request.url);
       const file = await findPageFile(pageFolder, pathname);
       if (file) return file;
-      // The window's icon on the taskbar is that of its page.
+      // The taskbar shows the favicon of the page as the window's icon.
       if (pathname === '/favicon.ico') return { type: 'image/png', body: await readFile(icon) };
     }
     return findResource?.(request);
@@ -256,7 +259,7 @@ export class Shell implements DesktopShell {
     }
   }
 
-  /** Whether one more start is worth it. */
+  /** Counts a crash. Returns false if there were too many to start the browser again. */
   #countLoss(): boolean {
     const now = Date.now();
     this.#losses = this.#losses.filter((time) => now - time < LOSSES_WITHIN_MS);
@@ -264,7 +267,7 @@ export class Shell implements DesktopShell {
     return this.#losses.length < MOST_LOSSES;
   }
 
-  /** There are no windows any more. Their owner hears of it, and decides how the program ends. */
+  /** Gives up all windows and calls the `onFailure` listeners, which decide how the program ends. */
   #fail(error: unknown): void {
     if (this.#isQuitting || this.#failure) return;
     this.#failure = error instanceof ShellError ? error : new ShellError('failing', String(error));

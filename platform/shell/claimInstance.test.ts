@@ -8,7 +8,7 @@ import type { Claim, Instance, Start } from './types';
 
 let folder: string;
 beforeEach(() => {
-  // Longer than the address of a socket may be.
+  // Longer than the path of a socket may be.
   folder = join(mkdtempSync(join(tmpdir(), 'instance-')), 'данные '.repeat(15));
 });
 afterEach(() => rmSync(join(folder, '..'), { recursive: true, force: true }));
@@ -87,7 +87,7 @@ test('an instance without a screen gives way to a start that has one, and to no 
 test('a start during quitting waits and becomes the first', async () => {
   const leaving = await claimFirst();
   leaving.beginQuitting();
-  // It is not to end after all, and then it is.
+  // Quitting is cancelled once before it happens.
   leaving.stay();
   expect(await claimInstance(folder, startWith())).toEqual({ state: 'handedOver' });
   leaving.beginQuitting();
@@ -116,7 +116,7 @@ test.each([
     const timer = setInterval(work, 2000);
     expect(await claimInstance(folder, startWith())).toEqual({ state: 'elsewhere', computer });
     clearInterval(timer);
-    // It was killed: nobody has taken its mark away.
+    // The other program was killed, so its mark is still there.
     const next = await claimFirst();
     await next.release();
   },

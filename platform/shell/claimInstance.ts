@@ -9,15 +9,18 @@ import type { Claim, Instance, Start } from './types';
 import { hasScreen } from './windows/findDisplay';
 
 const ANSWER_LIMIT_MS = 5000;
-/** The running instance may take its time to quit: half a minute for letters alone, then web services and workers. */
+/** The running instance may need this long to quit: half a minute to send letters, then more for web services and workers. */
 const QUITTING_LIMIT_MS = 60_000;
 const GAP_MS = 100;
 const ONE_MINUTE_MS = 60_000;
-/** More than any system lets a command line hold: the user may open thousands of files at once. */
+/**
+ * Maximum length of a request in characters. Users may open thousands of files at once, so it exceeds
+ * every system's limit for command lines.
+ */
 const LONGEST_START = 10_000_000;
 const IS_WINDOWS = process.platform === 'win32';
 
-/** "unseen": the running instance has no screen, and wants to know whether this start has one. */
+/** "unseen": the running instance has no screen and asks whether this start has one. */
 const ANSWERS = ['taken', 'quitting', 'unseen'] as const;
 type Reply = (typeof ANSWERS)[number] | 'silent' | 'nobody';
 
@@ -26,8 +29,8 @@ interface Request extends Start {
 }
 
 /**
- * Makes this process the only one on a data folder, or hands its start over to the one that is there already.
- * To be asked before anything in the folder is touched.
+ * Makes this process the only one that uses a data folder, or passes its start to the one that runs
+ * already. Call it before changing anything in the folder.
  */
 export async function claimInstance(
   dataFolder: string,
@@ -60,9 +63,9 @@ export async function claimInstance(
 }
 
 /**
- * A process that was killed leaves its socket behind. Of several starts that find it so, only the one with the
- * lock may remove it: the others would remove the socket that this one has just made. `deadMark` is that of another
- * computer's program which has died; a different one is still to be looked at.
+ * Makes this process the running instance. A killed process leaves its socket file behind: without the lock, several starts
+ * would each delete it, and with it the new socket of a quicker one. `deadMark` is the mark of a dead program on another
+ * computer. Returns undefined if there is a different mark by now, which has to be checked first.
  */
 async function becomeFirst(folder: string, deadMark?: ComputerMark): Promise<Instance | undefined> {
   const lockfilePath = join(folder, 'instance.lock');
@@ -81,21 +84,24 @@ async function becomeFirst(folder: string, deadMark?: ComputerMark): Promise<Ins
   }
 }
 
-/** A start that was killed leaves its lock behind. Once the clock has been set back, that would look fresh for months. */
+/**
+ * Deletes a lock file from the future. A killed start leaves its lock behind, and after the clock is
+ * set back, it would look fresh for months.
+ */
 function removeOfFuture(lockfilePath: string): void {
   const found = statSync(lockfilePath, { throwIfNoEntry: false });
   if (found && found.mtimeMs > Date.now() + ONE_MINUTE_MS)
     rmSync(lockfilePath, { recursive: true, force: true });
 }
 
-/** Runs with the socket's address: in the data folder itself, so that nothing but the folder decides. */
+/** Calls `run` with the address of the socket. The address depends only on the data folder. */
 async function withAddress<T>(folder: string, run: (address: string) => Promise<T>): Promise<T> {
   if (IS_WINDOWS) {
     return run(`\\\\.\\pipe\\${createHash('sha256').update(folder.toLowerCase()).digest('hex')}`);
   }
   const socket = join(folder, 'instance.socket');
   if (process.platform !== 'linux') return run(socket);
-  // An address of a socket has room for 107 bytes only. The folder's open number is short.
+  // Socket paths are limited to 107 bytes. The path of the opened folder is always short.
   const number = openSync(folder, 'r');
   try {
     return await run(`/proc/self/fd/${number}/instance.socket`);
@@ -107,7 +113,7 @@ async function withAddress<T>(folder: string, run: (address: string) => Promise<
 const handOver = (folder: string, request: Request): Promise<Reply> =>
   withAddress(folder, (address) => ask(address, request));
 
-/** Without a start it only asks whether somebody is there. */
+/** Passes a start to the running instance. Without `request`, only checks whether there is one. */
 function ask(address: string, request?: Request): Promise<Reply> {
   return new Promise((resolve) => {
     const socket = connect(address);
@@ -118,14 +124,14 @@ function ask(address: string, request?: Request): Promise<Reply> {
     };
     socket.setTimeout(ANSWER_LIMIT_MS, () => end('silent'));
     socket.on('data', (text) => (reply += text.toString()));
-    // Ended without a word: that process has just died.
+    // The connection closed without an answer: that process has just died.
     socket.on('close', () => end(ANSWERS.find((answer) => answer === reply) ?? 'nobody'));
     socket.on('error', () => end('nobody'));
     socket.write(`${JSON.stringify(request ?? null)}\n`);
   });
 }
 
-/** What drives answer that know no sockets; the browser's folder would need links besides. */
+/** Error codes of drives without sockets. The browser's profile could not be there either, because it needs symbolic links. */
 const NO_SOCKETS = ['EPERM', 'EIO', 'ENOTSUP', 'EOPNOTSUPP', 'ENOSYS'];
 
 function explained(error: Error, folder: string): Error {
@@ -181,7 +187,7 @@ async function listen(folder: string): Promise<Instance> {
       server.listen(address, resolve);
     });
   });
-  // The process does not live on for later starts alone.
+  // The server alone must not keep this process alive.
   server.unref();
   const unmark = await acquireMachineLock(folder);
   return {
@@ -201,7 +207,7 @@ async function listen(folder: string): Promise<Instance> {
     async release() {
       isQuitting = true;
       unmark();
-      // The socket's file stays: from here on it may be the next instance's.
+      // The socket file is not deleted, because it may already belong to the next instance.
       await new Promise((resolve) => server.close(resolve));
     },
   };

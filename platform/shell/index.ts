@@ -1,6 +1,6 @@
 /**
- * The desktop for a Node.js program: windows whose pages a browser on this machine shows, dialogs, tray,
- * notifications, printing. First `claimInstance` for the data folder, then `startShell`.
+ * Desktop integration for a Node.js program: windows with web pages, shown by an installed browser, dialogs, a tray icon,
+ * notifications and printing. Call `claimInstance` for the data folder first, then `startShell`.
  */
 export { claimInstance } from './claimInstance';
 export { deferred } from './deferred';

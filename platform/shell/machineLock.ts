@@ -6,7 +6,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { MACHINE } from '../files/machine';
 import { renameFile } from '../files/renameFile';
 
-/** How often the running program changes its mark, and how long a start looks whether it does. */
+/** The running program changes its mark every `MARK_GAP_MS`. A new start watches for `WATCH_MS` whether it does. */
 const MARK_GAP_MS = 2000;
 const WATCH_MS = 5000;
 const LOOK_GAP_MS = 250;
@@ -19,8 +19,8 @@ export interface ComputerMark {
 const markIn = (folder: string): string => join(folder, 'instance.computer');
 
 /**
- * The mark of another computer in a folder that several open over the network. Their programs do not hear each other's
- * sockets, and one that has died leaves its mark behind.
+ * Returns the mark that a program on another computer has written into a shared network folder. Sockets do not work
+ * between computers. The mark may be left over from a crash: `isMarkAlive` checks that.
  */
 export async function readOtherMark(folder: string): Promise<ComputerMark | undefined> {
   const text = await readFile(markIn(folder), 'utf8').catch(() => '');
@@ -29,7 +29,7 @@ export async function readOtherMark(folder: string): Promise<ComputerMark | unde
   return computer && count && isOther ? { computer, count } : undefined;
 }
 
-/** Whether the program that has left the mark still runs. */
+/** Whether the program that wrote the mark still runs. */
 export async function isMarkAlive(folder: string, mark: ComputerMark): Promise<boolean> {
   for (const end = Date.now() + WATCH_MS; Date.now() < end;) {
     await wait(LOOK_GAP_MS);
@@ -43,7 +43,7 @@ export async function isMarkAlive(folder: string, mark: ComputerMark): Promise<b
 export const isSameMark = (one?: ComputerMark, other?: ComputerMark): boolean =>
   one?.computer === other?.computer && one?.count === other?.count;
 
-/** Marks the folder as this computer's until this process ends, or until the given function is called. */
+/** Marks the folder as used by this computer until this process ends or the returned function is called. */
 export async function acquireMachineLock(folder: string): Promise<() => void> {
   const file = markIn(folder);
   const beside = `${file}.part`;
@@ -54,7 +54,7 @@ export async function acquireMachineLock(folder: string): Promise<() => void> {
       await writeFile(beside, `${hostname()} ${++count} ${MACHINE}\n`, { mode: 0o600 });
       if (!isOver) await renameFile(beside, file);
     } catch {
-      // A full disk is no reason not to start: the next try may succeed.
+      // The program also starts without a mark, for example on a full disk. The next write may succeed.
     }
   };
   const writeOn = async (): Promise<void> => {

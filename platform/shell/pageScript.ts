@@ -1,8 +1,8 @@
 import type { PageLink } from './types';
 
 /**
- * The text for `WindowOptions.script`. The function is carried to the page as text: it must use nothing but
- * its arguments and what every page has. `value` travels as JSON.
+ * Returns the text for `WindowOptions.script`. The page gets the source code of `run`, which can
+ * therefore use only its arguments and what every page has. `value` is passed as JSON.
  */
 export function pageScript<T>(run: (link: PageLink, value: T) => void, value: T): string {
   return `(${run.toString()})(link, ${JSON.stringify(value) ?? 'undefined'});`;

@@ -4,7 +4,7 @@ import { startServices } from './system/startServices';
 import type { DesktopShell, ShellOptions } from './types';
 import { findDisplay } from './windows/findDisplay';
 
-/** Opens the desktop for this program: the browser that shows its pages is running when this settles. */
+/** Starts the browser and connects to the desktop. Resolves when windows can be opened. */
 export async function startShell(options: ShellOptions): Promise<DesktopShell> {
   const program = findBrowser(options.testing?.browsers);
   const { display, windows } = await findDisplay();

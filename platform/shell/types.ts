@@ -1,61 +1,63 @@
 import type { ShellError } from './ShellError';
 
-/** How the program was started: the words after the program's name, and the folder they are relative to. */
+/** One start of the program: its arguments, and the working folder that relative paths in them refer to. */
 export interface Start {
   readonly args: readonly string[];
   readonly folder: string;
-  /** When, in milliseconds since 1970: it may have to wait for its turn. */
+  /** Time of the start in milliseconds since 1970. The start may be handled much later. */
   readonly at?: number;
 }
 
-/** What asking for a data folder ends in. */
+/** Result of `claimInstance`. */
 export type Claim =
   | { readonly state: 'first'; readonly instance: Instance }
-  /** The program runs already and has taken this start over: nothing is left to do here. */
+  /** The program runs already and handles this start, so this process can exit. */
   | {
       readonly state: 'handedOver';
-      /** It shows no window, and this start has no screen for one either. */
+      /** Neither the running program nor this start has a screen, so the user sees no window. */
       readonly isUnseen?: true;
     }
   /** The program runs already but does not answer. */
   | { readonly state: 'unanswered' }
-  /** The program runs on another computer, which opens the same folder over the network. */
+  /** The program runs on another computer that uses the same folder over the network. */
   | { readonly state: 'elsewhere'; readonly computer: string };
 
 export interface Instance {
-  /** Starts that came earlier are handed over at once, in their order, each one once. */
+  /** Starts that arrived before the first listener are passed to it at once, in order. */
   onSecondStart(listener: (start: Start) => void): void;
-  /** This process has no screen. `leave` is called when a start has one: that start waits for `release` and takes its place. */
+  /**
+   * For a process without a screen. `leave` is called when a start has one: that start waits for
+   * `release`, then runs in place of this process.
+   */
   giveWay(leave: () => void): void;
-  /** Later starts are not taken over any more: they wait for `release` and then run by themselves. */
+  /** From now on, later starts are not passed to this process. They wait for `release` and then run by themselves. */
   beginQuitting(): void;
-  /** The program stays after all: later starts are taken over again. */
+  /** Undoes `beginQuitting`: later starts are passed to this process again. */
   stay(): void;
   release(): Promise<void>;
 }
 
 export interface ShellOptions {
-  /** The name that people read: notifications, tray, the system's list of programs. */
+  /** Name shown to the user in notifications, the tray and the system's list of programs. */
   readonly appName: string;
-  /** Small Latin letters, digits and "-": names the window class, the desktop entry and the pages' origin. */
+  /** Lower-case Latin letters, digits and "-". Used for the window class, the desktop entry and the origin of the pages. */
   readonly appId: string;
-  /** The browser's own files go to the folder `browser` in it. */
+  /** The browser's profiles are stored in its subfolders `browser` and `browser-printing`. */
   readonly dataFolder: string;
   /** A PNG file. */
   readonly icon: string;
-  /** The built pages; everything in it can be loaded from the pages' own origin. */
+  /** Folder with the built pages. Pages can load every file in it. */
   readonly pageFolder: string;
   /**
-   * Answers what pages ask for besides the files of `pageFolder`: pictures with "cid:" addresses, paths of the
-   * own origin without a file (large bodies go here by `fetch`), addresses on the internet. Nothing else
-   * reaches the network; without an answer the page gets "not found".
+   * Answers requests of pages for anything but the files of `pageFolder`: "cid:" pictures, other paths of the own origin (for
+   * large uploads by `fetch`), and internet addresses. Pages have no network access of their own. Undefined results in a 404.
    */
   readonly findResource?: (request: ResourceRequest) => Promise<Resource | undefined>;
-  /** Only for tests: opens a port for them on loopback. */
+  /** Tests only: opens a debugging port on loopback. */
   readonly testing?: {
-    /** Answers dialogs in place of the user. */
+    /** Chooses files in dialogs instead of the user. */
     readonly answerDialog?: (dialog: Dialog) => readonly string[] | undefined;
-    /** The programs to look for in place of the known browsers. */
+    /** Browser programs to look for instead of the known ones. */
     readonly browsers?: readonly string[];
   };
 }
@@ -67,7 +69,7 @@ export interface ResourceRequest {
 }
 
 export interface Resource {
-  /** 200 when left out. */
+  /** Default: 200. */
   readonly status?: number;
   readonly type?: string;
   readonly body?: Uint8Array | string;
@@ -86,15 +88,15 @@ export interface WindowOptions {
   readonly height: number;
   readonly minWidth?: number;
   readonly minHeight?: number;
-  /** True when left out. */
+  /** Default: true. */
   readonly isResizable?: boolean;
   /** The page draws its own title bar. Elements with the attribute `data-window-drag` then move the window. */
   readonly isFrameless?: boolean;
   /** Loads the page without showing the window until `show`. */
   readonly isHidden?: boolean;
-  /** The user's closing puts the window away and keeps its page as it is; otherwise it closes for good. */
+  /** If the user closes the window, it is only hidden and its page keeps running. Otherwise it closes for good. */
   readonly hidesOnClose?: boolean;
-  /** The messages that may pass; none when left out. */
+  /** Names of the messages that may pass. Default: none. */
   readonly messages?: { readonly toMain: NameRule; readonly toPage: NameRule };
   /** Runs in the page before its own scripts; made with `pageScript`. */
   readonly script?: string;
@@ -107,44 +109,50 @@ export interface WindowState {
 }
 
 export interface WindowEvents {
-  /** An allowed message of the window's own page; frames inside it cannot send any. */
+  /** A message from the window's page with an allowed name. Frames in the page cannot send any. */
   message: { readonly name: string; readonly data: unknown };
-  /** The page has finished loading, also after it was lost and opened anew. */
+  /** The page has finished loading, for the first time or again after `lost`. */
   loaded: void;
-  /** The user asked to close the window; with `hidesOnClose` it is put away by now. */
+  /** The user has closed the window. With `hidesOnClose`, it is already hidden. */
   closeRequested: void;
   closed: void;
-  /** Somebody followed a link that leads away from the page. The page stays; nothing is opened. */
+  /** A link or script tried to leave the page. The page stays, and nothing is opened. */
   link: { readonly url: string };
-  /** A key was kept from the browser, such as "Ctrl+R". */
+  /** The user pressed a browser shortcut such as "Ctrl+R", which was suppressed. */
   keyBlocked: { readonly key: string };
-  /** The browser or its page has died: what the page knew is gone. It comes back by itself; "loaded" follows. */
+  /** The browser or the page has crashed, and the state of the page is lost. The page reloads by itself; `loaded` follows. */
   lost: { readonly reason: string };
 }
 
 export interface ShellWindow {
-  /** False where the system draws the title bar with its buttons in spite of `isFrameless`. */
+  /** False if the system draws a title bar although `WindowOptions` asked for none. */
   readonly isFrameless: boolean;
   /**
-   * Returns what takes the listener away again. Messages and "loaded" that came before the first listener are
-   * handed to it.
+   * Returns a function that removes the listener. The first listener also gets the messages and
+   * "loaded" events that occurred before.
    */
   on<K extends keyof WindowEvents>(event: K, listener: (value: WindowEvents[K]) => void): () => void;
-  /** JSON, and bytes as `Uint8Array`. Messages arrive in order; those to a page still loading wait for it. */
+  /**
+   * `data` may hold JSON values and `Uint8Array`s. Messages arrive in order. If the page is still
+   * loading, they are sent afterwards.
+   */
   send(name: string, data?: unknown): void;
-  /** Settles when the page has finished loading. */
+  /** Resolves when the page has finished loading, at the latest after 30 seconds. */
   load(page: string): Promise<void>;
-  /** Brings the window up, also from minimized, and gives it the focus. A page still loading is awaited. */
+  /** Shows the window, also if it is minimized, and gives it the focus. Waits a moment for a page that is still loading. */
   show(): Promise<void>;
   hide(): Promise<void>;
-  /** Hides the window, or minimizes it where no tray icon could bring it back: for the page's own close button. */
+  /** Hides the window, or minimizes it if there is no tray icon to show it again. For the page's own close button. */
   putAway(): Promise<void>;
   minimize(): Promise<void>;
   toggleMaximize(): Promise<void>;
   state(): Promise<WindowState>;
   /** Closes for good, without asking the page. */
   close(): Promise<void>;
-  /** A menu at the pointer; gives the id of the chosen entry. Entries with an `edit` do it themselves. */
+  /**
+   * Shows a menu at the pointer and returns the id of the chosen entry. Entries with `edit` carry out
+   * the editing command themselves.
+   */
   popupMenu(entries: readonly MenuEntry[]): Promise<string | undefined>;
 }
 
@@ -153,36 +161,33 @@ export type EditAction = 'cut' | 'copy' | 'paste' | 'selectAll' | 'undo' | 'redo
 export interface MenuEntry {
   readonly id: string;
   readonly label: string;
-  /** Only shown, such as "Ctrl+C". */
+  /** Text beside the label, such as "Ctrl+C". It defines no shortcut. */
   readonly shortcut?: string;
   readonly isDisabled?: boolean;
   readonly edit?: EditAction;
 }
 
-/** What the script of `WindowOptions.script` is given; it decides what of it the page gets to see. */
+/** Passed to the script of `WindowOptions.script`, which decides what the page may use of it. */
 export interface PageLink {
-  /** False, and nothing sent, when the name is not allowed. */
+  /** Returns false and sends nothing if the name is not allowed. */
   send(name: string, data?: unknown): boolean;
-  /** Returns what takes the listener away again, or nothing when the name is not allowed. */
+  /** Returns a function that removes the listener, or undefined if the name is not allowed. */
   listen(name: string, listener: (data: unknown) => void): (() => void) | undefined;
-  /** The real path of a dropped or chosen file; empty when it is not on disk. */
+  /** Returns the path of a dropped or chosen file, or "" if the file is not on disk. */
   filePath(file: File): Promise<string>;
   readonly isFrameless: boolean;
 }
 
 export interface FileFilter {
   readonly name: string;
-  /** Without dots; "*" for all files. */
+  /** Without dots, such as "pdf"; "*" for all files. */
   readonly extensions: readonly string[];
 }
 
 export interface FileDialog {
-  /** The program's name when left out. */
+  /** Default: the name of the program. */
   readonly title?: string;
-  /**
-   * Where to begin: a folder; for saving also a folder with a proposed name, or the name alone. In the user's documents
-   * when it names none.
-   */
+  /** Folder to begin in. For saving, a proposed file name may follow it or stand alone. Default folder: the user's documents. */
   readonly startPath?: string;
   readonly filters?: readonly FileFilter[];
 }
@@ -195,17 +200,17 @@ export interface Tray {
   readonly tooltip: string;
   readonly entries: readonly { readonly id: string; readonly label: string }[];
   readonly onChoose: (id: string) => void;
-  /** A click on the icon itself, on systems that tell it apart from opening the menu. */
+  /** Called for a click on the icon, on systems where such a click does not open the menu. */
   readonly onClick?: () => void;
 }
 
-/** What has to be read although no window can be shown. */
+/** Message for `showMessage`, which works even if no window can be shown. */
 export interface Message {
   readonly appName: string;
   readonly icon: string;
   readonly title: string;
   readonly text: string;
-  /** On the button that closes it. */
+  /** Label of the button that closes the message. */
   readonly button: string;
 }
 
@@ -217,43 +222,43 @@ export interface Notice {
 
 export interface Printout {
   /**
-   * A whole page, or several that are printed one below the other and cannot change how another one looks. Their scripts
-   * do not run, their pictures come from `findResource`.
+   * One HTML page, or several to print one below the other. The pages cannot affect each other's look.
+   * Scripts do not run; pictures come from `findResource`.
    */
   readonly html: string | readonly string[];
-  /** Plain texts in the margins of every sheet. */
+  /** Plain text for the top margin of every sheet; `footer` is for the bottom margin. */
   readonly header?: string;
   readonly footer?: string;
 }
 
 export interface DesktopShell {
-  /** There is no display: windows live unseen, dialogs count as cancelled, there is no tray. */
+  /** True without a display: windows stay invisible, dialogs return as if cancelled, and there is no tray icon. */
   readonly isHeadless: boolean;
-  /** The window can be used at once: what is asked of it waits until it is there. */
+  /** Returns at once. Calls of the window's methods wait until it is open. */
   openWindow(options: WindowOptions): ShellWindow;
 
-  /** Empty when cancelled. */
+  /** Returns an empty list if cancelled. */
   chooseFiles(dialog: FileDialog): Promise<string[]>;
   chooseFile(dialog: FileDialog): Promise<string | undefined>;
   chooseFolder(dialog: FileDialog): Promise<string | undefined>;
   chooseSavePath(dialog: FileDialog): Promise<string | undefined>;
 
-  /** Replaces the tray icon, or takes it away. */
+  /** Replaces the tray icon, or removes it. */
   setTray(tray: Tray | undefined): Promise<void>;
   notify(notice: Notice): Promise<void>;
 
-  /** With the system's program for it; rejects with the reason when there is none. */
+  /** Opens a file with the system's program for it. Rejects if there is none. */
   openPath(path: string): Promise<void>;
   revealPath(path: string): Promise<void>;
   openLink(url: string): Promise<void>;
 
-  /** PDF bytes. */
+  /** Returns the bytes of a PDF file. */
   printToPdf(printout: Printout): Promise<Uint8Array>;
 
-  /** Makes the system start `command` with the address when somebody opens a link of the scheme. */
+  /** Has the system run `command`, with the link as the last argument, when the user opens a link of this scheme. */
   registerUrlScheme(scheme: string, command: readonly string[]): Promise<void>;
 
-  /** No window can be shown any more; a listener that comes later hears of it, too. `showMessage` still works. */
+  /** Called when no window can be shown any more, even if that happened earlier. `showMessage` still works. */
   onFailure(listener: (error: ShellError) => void): void;
   /** Closes every window, the tray and the browser. */
   quit(): Promise<void>;

@@ -3,19 +3,19 @@ import { analyse } from 'chardet';
 import { decode, encodingExists } from 'iconv-lite';
 
 const CYRILLIC = ['windows-1251', 'KOI8-R', 'ISO-8859-5'];
-/** The detector gives this much to every charset in which the bytes are possible at all. */
+/** `chardet` reports this confidence for a charset that is merely possible. */
 const NO_CONFIDENCE = 10;
 const SAMPLE_BYTES = 4000;
 
-/** Names of charsets that many programs write beside any text. */
+/** Whether a charset label is unreliable: many programs write these names whatever the real charset is. */
 export const saysNothing = (charset = ''): boolean =>
   /^(utf-?8|(us-?)?ascii|(x-)?unknown(-8bit)?)?$/i.test(charset);
 
-/** Turns the bytes of values into text, in files that mix charsets, name wrong ones or none. */
+/** Decodes values from files that mix charsets, or name a wrong one or none. */
 export class Charsets {
   private guessed: string | undefined;
 
-  /** `sample` gives the pieces of the file that are not plain ASCII; they are asked for only when they are needed. */
+  /** `sample` yields the non-ASCII parts of the file, from which the charset is guessed. It is called only if needed. */
   constructor(private readonly sample: () => Iterable<Buffer>) {}
 
   decode(bytes: Buffer, named?: string): string {
@@ -23,13 +23,13 @@ export class Charsets {
     return decode(bytes, this.charsetOf(bytes));
   }
 
-  /** In which charset the bytes are, when nothing names it. */
+  /** Detects the charset of bytes without a reliable label. */
   charsetOf(bytes: Buffer): string {
     if (isUtf8(bytes) || isMostlyWhole(bytes.toString())) return 'UTF-8';
     return (this.guessed ??= this.guess());
   }
 
-  /** Among charsets of which none is named, a Cyrillic one is far more likely than the detector believes. */
+  /** Prefers Cyrillic charsets: in text without a label, they are far more likely than `chardet` assumes. */
   private guess(): string {
     const parts: Buffer[] = [];
     let length = 0;
@@ -43,12 +43,12 @@ export class Charsets {
       .filter(({ name, confidence }) => confidence > NO_CONFIDENCE && !name.startsWith('UTF'))
       .map(({ name }) => name);
     const cyrillic = candidates.find((name) => CYRILLIC.includes(name));
-    // A few rare letters pass for Hebrew. In Latin texts, letters with accents hardly ever stand side by side.
+    // Without this check, `chardet` may guess Hebrew. Latin text hardly ever has three accented letters in a row.
     const isCyrillic = /[а-яё]{3}/i.test(decode(bytes, 'windows-1251'));
     return cyrillic ?? (isCyrillic ? undefined : candidates[0]) ?? 'windows-1251';
   }
 }
 
-/** UTF-8 in which a letter was cut through; in a text of another charset nearly no letter would be whole. */
+/** Detects UTF-8 in which a character was cut in two: few characters are invalid. In other charsets, nearly all would be. */
 const isMostlyWhole = (text: string): boolean =>
   (text.match(/[^\0-\x7f\ufffd]/g)?.length ?? 0) > 2 * (text.match(/\ufffd/g)?.length ?? 0);

@@ -1,4 +1,4 @@
-/** Unicode, UAX #15: no language has more marks on one letter. Browsers take time with the square of their number. */
-const PILE = /(\p{M}{30})\p{M}+/gu;
+/** Unicode, UAX #15: no language has more than 30 marks on one letter. Browsers take quadratic time for them. */
+const EXCESS_MARKS = /(\p{M}{30})\p{M}+/gu;
 
-export const limitCombiningMarks = (text: string): string => text.replace(PILE, '$1');
+export const limitCombiningMarks = (text: string): string => text.replace(EXCESS_MARKS, '$1');

@@ -23,7 +23,7 @@ const script = testFile(
   });`,
 );
 
-/** Each of these answers only once all of them are under way. */
+/** Calls that answer only once all of them are running. */
 const meeting = (all = THREADS) => {
   const met = new Int32Array(new SharedArrayBuffer(4));
   return Array.from({ length: all }, () => ({ met, all }));

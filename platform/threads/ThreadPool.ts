@@ -1,17 +1,17 @@
 import { Worker, type Transferable, type WorkerOptions } from 'node:worker_threads';
 
-/** What a thread gets: work, or the wish that it waits no longer for the network. */
+/** Message to a thread: a new call, or the cancellation of one. */
 export type ThreadOrder =
   { readonly id: number; readonly message: unknown } | { readonly id: number; readonly isCancelled: true };
 
-/** What a thread sends back for each message that it gets. */
+/** Result of a call. */
 export type ThreadAnswer =
   { readonly result: unknown } | { readonly error: Error; readonly unreachable?: Unreachable };
 
-/** A network service has not answered in time, or there was no connection to it. */
+/** Why a network service is unreachable: no answer in time, or no connection. */
 export type Unreachable = 'silence' | 'connection';
 
-/** Before its answer a call may say that it waits for the network: its thread can do something else meanwhile. */
+/** Message from a thread. `isWaiting` means that the call waits for the network or disk, so the thread can start another one. */
 export type ThreadReply = { readonly id: number } & (ThreadAnswer | { readonly isWaiting: true });
 
 interface Call {
@@ -25,20 +25,20 @@ interface Call {
 interface Thread {
   readonly worker: Worker;
   readonly calls: Map<number, Call>;
-  /** The call that it is working on. */
+  /** Id of the running call. Calls that wait for the network or disk do not count. */
   busyWith?: number;
   sleep?: NodeJS.Timeout;
 }
 
-/** A thread without work ends after this time and gives its memory back. */
+/** An idle thread ends after this time to free its memory. */
 const IDLE_MS = 30_000;
-/** When no thread takes a call for this long, they may all hang on a silent network drive: one more is started. */
+/** If no thread takes a call for this long, all of them may hang on an unresponsive network drive, so one more is started. */
 const PATIENCE_MS = 1000;
 const MOST_THREADS = 64;
 
 /**
- * Threads that work on one message at a time. They start when there is work for them and do not keep the process from
- * ending; one that crashes fails its own calls only.
+ * Runs calls in worker threads, one at a time in each. The threads start on demand and do not keep
+ * the process alive. If one crashes, only its own calls reject.
  */
 export class ThreadPool {
   private readonly threads = new Set<Thread>();
@@ -47,18 +47,18 @@ export class ThreadPool {
   private count = 0;
 
   constructor(
-    /** Gives the script that each thread runs. */
+    /** Returns the path of the script that each thread runs. */
     private readonly script: () => string,
-    /** So many work side by side as long as they get on. */
+    /** Maximum number of threads. It is exceeded only if all of them seem to hang. */
     private readonly size: number,
-    /** When so many are at work, the next one is started ahead: beside them that takes seconds. */
-    private readonly many = Infinity,
+    /** Once this many threads are busy, the next one starts ahead of need: on a busy machine, a start takes seconds. */
+    private readonly startAheadFrom = Infinity,
     private readonly options?: WorkerOptions,
   ) {}
 
   /**
-   * `signal` ends the wait for a thread and for the network, not the work itself. What is handed over, the thread gets without
-   * a copy: it is gone here.
+   * Runs a call in a thread. `signal` ends waiting for a free thread or the network, but not the work itself.
+   * Objects in `handedOver` are transferred without a copy and cannot be used here afterwards.
    */
   async run(
     message: unknown,
@@ -86,7 +86,7 @@ export class ThreadPool {
     thread?.worker.postMessage({ id, isCancelled: true } satisfies ThreadOrder);
   }
 
-  /** Gives waiting calls to threads at rest, and starts threads while there is more work than threads. */
+  /** Gives waiting calls to free threads, and starts new threads up to `limit`. */
   private next(limit = this.size): void {
     while (this.waiting.length > 0) {
       const free = this.freeThread();
@@ -118,10 +118,10 @@ export class ThreadPool {
   private startAhead(): void {
     const { size } = this.threads;
     const isOneFree = [...this.threads].some(({ busyWith }) => busyWith === undefined);
-    if (!isOneFree && size >= this.many && size < this.size) this.rest(this.start());
+    if (!isOneFree && size >= this.startAheadFrom && size < this.size) this.rest(this.start());
   }
 
-  /** Long work would keep others in its thread from hearing their answers: they share one only when there is no other. */
+  /** Prefers a thread without calls: a long call would block the other calls of its thread from reading their network answers. */
   private freeThread(): Thread | undefined {
     const [best] = [...this.threads]
       .filter(({ busyWith }) => busyWith === undefined)
@@ -150,7 +150,7 @@ export class ThreadPool {
     return thread;
   }
 
-  /** It ends unless there is work for it soon. */
+  /** Ends the thread after `IDLE_MS`, unless it gets another call. */
   private rest(thread: Thread): void {
     thread.worker.unref();
     clearTimeout(thread.sleep);
@@ -181,5 +181,5 @@ export class ServiceError extends Error {
   }
 }
 
-/** The signals' own reason would not reach another thread. */
+/** Used instead of `signal.reason`, which cannot be passed to another thread. */
 export const cancelled = (): Error => new Error('Операция отменена');

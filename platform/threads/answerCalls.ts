@@ -1,7 +1,7 @@
 import { parentPort } from 'node:worker_threads';
 import { cancelled, type ThreadAnswer, type ThreadOrder, type ThreadReply } from './ThreadPool';
 
-/** The other end of a `ThreadPool`: has the thread answer whatever it is given. `answer` must not fail. */
+/** Runs in a thread of a `ThreadPool`, and replies to each call with the result of `answer`, which must not reject. */
 export function answerCalls(answer: (message: unknown, stop: AbortSignal) => Promise<ThreadAnswer>): void {
   const running = new Map<number, AbortController>();
   const reply = (message: ThreadReply): void => parentPort?.postMessage(message);
@@ -17,7 +17,7 @@ export function answerCalls(answer: (message: unknown, stop: AbortSignal) => Pro
       running.delete(id);
       reply({ id, ...result });
     });
-    // Whatever has no answer by now waits for the network or the disk.
+    // A call that has no answer at this point waits for the network or the disk.
     setImmediate(() => running.has(id) && reply({ id, isWaiting: true }));
   });
 }

@@ -1,26 +1,26 @@
 import { limitCombiningMarks } from '../text/limitCombiningMarks';
 
-/** A property as version 4.0 knows it, whatever the version of the card that it was read from. */
+/** A vCard property in the form of version 4.0, also if its card has an older version. */
 export interface VCardProperty {
-  /** In capitals. */
+  /** In upper case. */
   readonly name: string;
-  /** What stands before the name and a dot, and ties properties together. */
+  /** The "item1" of "item1.EMAIL". Properties with the same group belong together. */
   readonly group?: string;
-  /** By their names in capitals. */
+  /** Keyed by upper-case parameter name. */
   readonly parameters: Readonly<Record<string, readonly string[]>>;
-  /** As it stands in the card: special characters escaped, binary data as a "data:" address. */
+  /** As written in a card: special characters escaped, binary data as a "data:" URL. */
   readonly value: string;
 }
 
-/** Its properties in their order; BEGIN, VERSION and END are none. */
+/** The properties in their order, without BEGIN, VERSION and END. */
 export type VCard = readonly VCardProperty[];
 
-/** RFC 6350: their values are addresses. */
-const ADDRESSES = new Set(
+/** RFC 6350: the values of these properties are URIs. */
+const URI_PROPERTIES = new Set(
   'CALADRURI CALURI FBURL IMPP KEY LOGO MEMBER PHOTO RELATED SOUND SOURCE UID URL'.split(' '),
 );
 
-/** Not asked for by the standard, but some servers cut a value off at its first bare comma, and all readers take it. */
+/** Not required by RFC 6350, but some servers cut a URI off at its first unescaped comma. All readers accept the escape. */
 export const escapeAddress = (address: string): string => address.replace(/,/g, '\\,');
 
 const escape = (text: string): string => text.replace(/\r?\n/g, '\n').replace(/[\\,;\n]/g, escapeOne);
@@ -38,10 +38,10 @@ export function property(
   text: string,
   parameters: VCardProperty['parameters'] = {},
 ): VCardProperty {
-  return { name, parameters, value: ADDRESSES.has(name) ? escapeAddress(text) : escape(text) };
+  return { name, parameters, value: URI_PROPERTIES.has(name) ? escapeAddress(text) : escape(text) };
 }
 
-/** For N, ADR and ORG: the components keep their places, also the empty ones. */
+/** Builds N, ADR and ORG properties. Empty components keep their place. */
 export const structured = (name: string, components: readonly string[]): VCardProperty => ({
   name,
   parameters: {},
@@ -51,10 +51,10 @@ export const structured = (name: string, components: readonly string[]): VCardPr
 export const propertiesOf = (card: VCard, name: string): VCardProperty[] =>
   card.filter((one) => one.name === name);
 
-/** The value as people read it; the components of a structured one stand between semicolons. */
+/** The unescaped value. Components of a structured value stay separated by semicolons. */
 export const textOf = ({ value }: VCardProperty): string => unescape(value);
 
-/** The parts of a structured value; a semicolon inside one of them does not divide it. */
+/** The unescaped components of a structured value. An escaped semicolon does not separate them. */
 export function componentsOf({ value }: VCardProperty): string[] {
   const components: string[] = [];
   let start = 0;

@@ -1,14 +1,14 @@
 import type { VCardProperty } from './VCard';
 
-/** What stands before a value, in the form of version 4.0. */
+/** The part of a line before the value, converted to version 4.0. */
 export type Head = Pick<VCardProperty, 'name' | 'group' | 'parameters'> & {
   readonly encoding: 'text' | 'quoted' | 'base64';
   readonly charset?: string;
-  /** Of a property that can hold binary data. */
+  /** Only for properties that can hold binary data. */
   readonly mediaType?: string;
 };
 
-/** A property whose value is still in pieces and encoded. */
+/** A property whose value is still encoded and split into lines. */
 export interface RawProperty {
   readonly head: Head;
   readonly pieces: string[];
@@ -21,8 +21,8 @@ const AGENT = /^([\w-]+\.)?AGENT *(;[^:]*)?: *$/i;
 const isFolded = (line: string): boolean => line[0] === ' ' || line[0] === '\t';
 
 /**
- * Puts the lines of a file together to properties and cards. The text may hold bytes as characters: only ASCII means
- * something here, and what is not ASCII may be cut through by a fold.
+ * Groups the lines of a file into properties and cards. `text` may hold one byte per character, because a line break can split a
+ * multi-byte character; only ASCII is interpreted here.
  */
 export function gatherLines(text: string, readHead: (bytes: string) => string): RawProperty[][] {
   const heads = new Map<string, Head | undefined>();
@@ -53,13 +53,13 @@ export function gatherLines(text: string, readHead: (bytes: string) => string): 
         last.pieces.push(line);
         assistantEnd = end;
       } else {
-        // The end of the card before was lost.
+        // The END of the previous card is missing.
         begin();
       }
     } else if (last?.head.encoding === 'quoted' && last.pieces.at(-1)!.endsWith('=')) {
       last.pieces.push(last.pieces.pop()!.slice(0, -1), isFolded(line) && !isOld ? line.slice(1) : line);
     } else if (last && isFolded(line)) {
-      // In version 2.1 lines are folded at a blank, which stays.
+      // Version 2.1 breaks a line before a space that belongs to the value.
       last.pieces.push(isOld && last.head.encoding === 'text' ? line : line.slice(1));
     } else if (last?.head.encoding === 'base64' && line !== '' && !NO_BASE64.test(line)) {
       last.pieces.push(line);
@@ -71,7 +71,7 @@ export function gatherLines(text: string, readHead: (bytes: string) => string): 
       const value = line.slice(colon + 1);
       if (head?.name === 'VERSION') isOld = value.trim() === '2.1';
       else if (head) card.push((last = { head, pieces: [value] }));
-      // Some programs write a value's line breaks as they are.
+      // Some programs do not escape the line breaks of a value, so a line without a property name continues the last value.
       else last?.pieces.push('\\n', line);
     }
   }
@@ -79,8 +79,8 @@ export function gatherLines(text: string, readHead: (bytes: string) => string): 
 }
 
 /**
- * Version 2.1 writes an assistant's card into the card of the person: gives the lines at which such cards begin, with those at which
- * they end. Where the person's card was cut off, what follows is somebody else's.
+ * Returns the first and last lines of assistants' cards, which version 2.1 nests in a person's card (AGENT). If another card
+ * follows at once, the person's card was cut off, and the inner card is not nested.
  */
 function findAssistants(lines: readonly string[]): ReadonlyMap<number, number> {
   const found = new Map<number, number>();
@@ -90,7 +90,7 @@ function findAssistants(lines: readonly string[]): ReadonlyMap<number, number> {
   for (const [at, line] of lines.entries()) {
     if (line.trim() === '') continue;
     const isBegin = BEGIN.test(line);
-    // The person's card goes on behind it.
+    // The person's card continues here, so the card before this line was nested in it.
     if (ended && !isBegin) found.set(ended.begin, ended.end);
     ended = undefined;
     if (isBegin) {
@@ -105,7 +105,7 @@ function findAssistants(lines: readonly string[]): ReadonlyMap<number, number> {
   return found;
 }
 
-/** The first colon outside quotes; the first one at all, when a quote has no end. */
+/** The first colon outside quotes, or the very first colon if a quote is not closed. */
 function colonOf(line: string): number {
   const first = line.indexOf(':');
   let quote = line.indexOf('"');
@@ -119,7 +119,7 @@ function colonOf(line: string): number {
   return colon < 0 ? first : colon;
 }
 
-/** What a 2.1 card writes without the parameter's name. */
+/** Parameter names that version 2.1 may leave out: ";BASE64" means ";ENCODING=BASE64". */
 const BARE: Readonly<Record<string, string>> = {
   'QUOTED-PRINTABLE': 'ENCODING',
   BASE64: 'ENCODING',
@@ -170,7 +170,7 @@ function modernHead(name: string, group: string | undefined, parameters: Map<str
 
 const isPreferred = (type: string): boolean => /^pref$/i.test(type);
 
-/** Properties that can hold binary data, with the format that is meant when none is named. */
+/** Properties that can hold binary data, with the media type to assume if the card names none. */
 const BINARY: Readonly<Record<string, string>> = {
   PHOTO: 'image/jpeg',
   LOGO: 'image/jpeg',

@@ -5,8 +5,8 @@ import { gatherLines, type Head, type RawProperty } from './gatherLines';
 import { escapeAddress, type VCard, type VCardProperty } from './VCard';
 
 /**
- * The cards of a file or text, in versions 2.1 to 4.0 as programs really write them, all in the form of 4.0. Damage
- * costs a line, never its card or another one. Throws when there is no card at all.
+ * Reads cards of versions 2.1 to 4.0 and converts them to 4.0. A damaged line does not affect the rest of its card or other
+ * cards. Throws if there is no card.
  */
 export function readVCards(source: Uint8Array | string): VCard[] {
   const whole = typeof source === 'string' ? source : decodeWhole(source);
@@ -18,16 +18,16 @@ export function readVCards(source: Uint8Array | string): VCard[] {
   return cards;
 }
 
-/** How the characters of a file and its bytes belong together. */
+/** Converts between the text of a file and its bytes. */
 interface Reader {
   readonly text: string;
   readonly charsets: Charsets;
   toBytes(value: string): Buffer;
-  /** What stands in the file as it is. */
+  /** Decodes a value that is neither quoted-printable nor base64. */
   plain(value: string, charset?: string): string;
 }
 
-/** The text of a file that is in one charset throughout. */
+/** The text of a file in UTF-8 or UTF-16; undefined if it has another charset or several. */
 function decodeWhole(bytes: Uint8Array): string | undefined {
   const hasMark = (bytes[0] === 0xff && bytes[1] === 0xfe) || (bytes[0] === 0xfe && bytes[1] === 0xff);
   if (hasMark || bytes[0] === 0 || bytes[1] === 0) return decode(bytes, 'utf-16');
@@ -39,7 +39,7 @@ function textReader(text: string): Reader {
   return { text, toBytes, charsets: charsetsOf(text, toBytes), plain: (value) => value };
 }
 
-/** Each value may be in another charset: the bytes stand for characters until it is whole. */
+/** For files whose values may have different charsets: `text` holds one byte per character until each value is decoded. */
 function bytesReader(bytes: Uint8Array): Reader {
   const text = Buffer.from(bytes)
     .toString('latin1')
@@ -57,7 +57,7 @@ const charsetsOf = (text: string, toBytes: (value: string) => Buffer): Charsets 
       yield unquote(toBytes(word));
   });
 
-/** RFC 2045, 6.7, written over the bytes themselves; what is no escape stays. */
+/** Decodes quoted-printable (RFC 2045, 6.7) in place. Invalid escapes stay as they are. */
 function unquote(bytes: Buffer): Buffer {
   let length = 0;
   for (let i = 0; i < bytes.length; i++) {
@@ -75,7 +75,7 @@ function digit(code = 0): number {
   return letter >= 0x41 && letter <= 0x46 ? letter - 0x37 : NaN;
 }
 
-/** Some programs name no encoding, others name one for an address, too. */
+/** Whether the value is base64 data. Some programs do not name this encoding, others name it for a URL, too. */
 const isData = (value: string, encoding: Head['encoding']): boolean =>
   encoding === 'base64' ? !/^\w+:/.test(value) : value.length > 100 && !/[^A-Za-z0-9+/=]/.test(value);
 
@@ -86,7 +86,7 @@ function toProperty({ head, pieces }: RawProperty, reader: Reader): VCardPropert
     mediaType && isData(written, encoding)
       ? escapeAddress(`data:${mediaType};base64,${written.replace(/[ \t]/g, '')}`)
       : valueOf(written, head, reader);
-  // Nobody knows what an unknown property holds.
+  // The value of an unknown property stays base64, so the parameter that says so must stay, too.
   const parameters =
     encoding === 'base64' && isUnknown(name) ? { ...head.parameters, ENCODING: ['b'] } : head.parameters;
   return group ? { name, group, parameters, value } : { name, parameters, value };
@@ -95,7 +95,7 @@ function toProperty({ head, pieces }: RawProperty, reader: Reader): VCardPropert
 const isUnknown = (name: string): boolean => name.startsWith('X-');
 
 function valueOf(written: string, { name, encoding, charset, mediaType }: Head, reader: Reader): string {
-  // Of binary properties only addresses come here.
+  // With `mediaType`, only URLs get here: `toProperty` handles binary data.
   if (encoding === 'text' || (encoding === 'base64' && mediaType)) return reader.plain(written, charset);
   if (encoding === 'base64' && isUnknown(name)) return written;
   const bytes =

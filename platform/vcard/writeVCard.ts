@@ -2,7 +2,7 @@ import type { VCard, VCardProperty } from './VCard';
 
 const MAX_LINE_BYTES = 75;
 
-/** The card in version 4.0, without a line break behind it: cards of one file are joined with CRLF. */
+/** Returns the card in version 4.0, without a final line break. Join the cards of a file with CRLF. */
 export const writeVCard = (card: VCard): string =>
   ['BEGIN:VCARD', 'VERSION:4.0', ...card.map(lineOf), 'END:VCARD'].map(fold).join('\r\n');
 
@@ -13,7 +13,7 @@ function lineOf({ group, name, parameters, value }: VCardProperty): string {
 
 const quoted = (value: string): string => (/[^\w-]/.test(value) ? `"${value.replace(/"/g, '')}"` : value);
 
-/** No line is longer than 75 bytes, and no letter is cut through. */
+/** Splits a line after at most 75 bytes (RFC 6350), never inside a character. */
 function fold(line: string): string {
   if (line.length <= MAX_LINE_BYTES / 3) return line;
   const lines: string[] = [];
@@ -25,7 +25,7 @@ function fold(line: string): string {
     if (bytes + size > MAX_LINE_BYTES) {
       lines.push(line.slice(start, end));
       start = end;
-      // The blank that marks the next line as a folded one.
+      // Each continuation line begins with a space, which counts as well.
       bytes = 1;
     }
     bytes += size;

@@ -1,17 +1,17 @@
 type Timer = ReturnType<typeof setTimeout>;
 
 const DEFAULT_GAP_MS = 280_000;
-/** setTimeout fires at once for anything longer, some 24.8 days. */
+/** About 24.8 days. `setTimeout` fires at once for longer delays. */
 const LONGEST_TIMEOUT_MS = 2 ** 31 - 1;
 
 /**
- * A periodic job of a worker: runs its hook, waits one gap after the run has ended, also after a failure,
- * and runs again. Runs of one job never overlap.
+ * A periodic job of a worker. It runs its callback, waits for `syncGapVal` after the run has ended or failed, and repeats. Runs
+ * of one job never overlap.
  */
 export class Autosynchronizer {
   syncGapVal: number;
   startupSyncDelayVal: number;
-  /** Each job sets one of the two hooks in its constructor; the synchronous one goes first. */
+  /** Each job sets one of these in its constructor. If both are set, only `syncCallback` is called. */
   syncCallback?: (job: this) => void;
   syncCallbackAsync?: (job: this) => Promise<unknown>;
   mailSyncTimeout?: Timer;
@@ -26,7 +26,7 @@ export class Autosynchronizer {
     this.setNextTimeout(this.startupSyncDelayVal);
   }
 
-  /** Jobs replace it to write the failure to the journal. */
+  /** Jobs override this to write the failure to the journal. */
   logCatchedError(_error: unknown): void {}
 
   setNextTimeout(ms?: number): Timer | undefined {
@@ -37,7 +37,7 @@ export class Autosynchronizer {
     return this.mailSyncTimeout;
   }
 
-  /** Applies from the next wait on; a wait under way is not changed. */
+  /** Does not change a wait that has already started. */
   setSyncGapVal(ms: number): void {
     this.syncGapVal = ms;
   }
@@ -51,13 +51,13 @@ export class Autosynchronizer {
     return this.running;
   }
 
-  /** Runs now; asked during a run, it runs once more right after that. */
+  /** Runs now. If a run is in progress, starts another one right after it. */
   forceNextSync(): void {
     if (this.running) this.isAskedAgain = true;
     else this.setNextTimeout(1);
   }
 
-  /** Stops the timer and waits for a run under way. */
+  /** Stops the timer and waits for a run in progress. */
   async Shutdown(): Promise<void> {
     this.isShutDown = true;
     clearTimeout(this.mailSyncTimeout);

@@ -3,9 +3,8 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { cancelled } from '../../platform/threads/ThreadPool';
 
 /**
- * Works on as many items at once as the computer has cores, and hands the results on in the order of the items.
- * `work` must not fail: it tells of failures in its result. What it may do only after all earlier items, it does behind
- * `turn`: another item is worked on while it waits.
+ * Runs `work` for as many items at once as the computer has cores, and passes the results to `handOn` in the order of the items.
+ * `work` must not reject. It can await `turn` until all earlier items are done; meanwhile, another item is processed.
  */
 export async function forEachConcurrent<Item, Result>(
   items: readonly Item[],
@@ -39,7 +38,7 @@ export async function forEachConcurrent<Item, Result>(
   await Promise.all(Array.from({ length: Math.min(availableParallelism(), items.length) }, workOnNext));
 }
 
-/** Has at most so many run at once; the others wait in the order in which they come. */
+/** Returns a version of `work` that runs at most `count` times at once. Further calls wait in a queue. */
 export function limitConcurrency<Given extends unknown[], Result>(
   count: number,
   work: (...given: Given) => Promise<Result>,
@@ -59,7 +58,10 @@ export function limitConcurrency<Given extends unknown[], Result>(
   };
 }
 
-/** The same for the work of each key: nobody waits for a folder that has nothing to do with his own. */
+/**
+ * Like `limitConcurrency`, but with a separate queue for each key, so that for example a slow folder does not delay other
+ * folders.
+ */
 export function limitConcurrencyByKey<Given extends unknown[], Result>(
   count: number,
   keyOf: (...given: Given) => string,
@@ -79,7 +81,7 @@ export function limitConcurrencyByKey<Given extends unknown[], Result>(
   };
 }
 
-/** Has items with the same key wait for one another, in the order in which they come. */
+/** Runs calls with the same key one after another, in the order of the calls. */
 export function serializeByKey<Item, Result>(
   keyOf: (item: Item) => string,
   work: (item: Item) => Promise<Result>,
@@ -96,7 +98,7 @@ export function serializeByKey<Item, Result>(
   };
 }
 
-/** Waits for work, but no longer than so many milliseconds: then it goes on by itself, and there is no result. */
+/** Waits for `work`, but at most `ms` milliseconds. After that, returns undefined, and `work` continues in the background. */
 export async function waitAtMost<Result>(ms: number, work: Promise<Result>): Promise<Result | undefined> {
   const timer = new AbortController();
   const end = sleep(ms, undefined, { signal: timer.signal }).catch(() => undefined);
@@ -107,7 +109,7 @@ export async function waitAtMost<Result>(ms: number, work: Promise<Result>): Pro
   }
 }
 
-/** Waits for work, but no longer than until `stop`: then it goes on by itself. */
+/** Waits for `work`, but rejects as soon as `stop` is aborted. `work` then continues in the background. */
 export async function untilAborted<Result>(
   stop: AbortSignal | undefined,
   work: Promise<Result>,
@@ -126,7 +128,7 @@ export async function untilAborted<Result>(
   }
 }
 
-/** Waits for work that says from time to time that it goes on, and fails when it has said nothing for so many milliseconds. */
+/** Rejects if `work` neither ends nor calls `goesOn` for `ms` milliseconds. */
 export async function withIdleTimeout<Result>(
   ms: number,
   work: (goesOn: () => void) => Promise<Result>,

@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto';
 
-/** Finds a certificate in the store by its id: "CRYPTOPRO_MY_ab12", or "MY_ab12" as the window keeps it. */
+/** Splits a certificate id into a filter for the certificate store: "CRYPTOPRO_MY_ab12", or "MY_ab12" as the window stores it. */
 export function convertCertIdToFilterParams(certId: string) {
   const [hash = '', category = '', provider = 'CRYPTOPRO'] = certId.split('_').reverse();
   return { provider: [provider], category: [category], hash: hash.toLowerCase() };
@@ -11,6 +11,6 @@ export const randomSerial = (): bigint => BigInt(randomInt(1, 1e9)) * 1_000_000_
 
 export const convertAllEndOfLinesToCrlf = (text: string): string => text.replace(/\r?\n/g, '\r\n');
 
-/** True for a hash value that is given with its algorithm in place of content. */
+/** Whether `data` is a hash value with its algorithm instead of a document. */
 export const instanceOfIHashData = (data: unknown): boolean =>
   typeof data === 'object' && data !== null && 'alg_id' in data;

@@ -6,7 +6,7 @@ import { PATH_TO_APP_DATA_DIR, PATH_TO_SECRET_KEY, PROVIDER_DIR } from '../const
 
 let end = () => {};
 
-/** As a process of its own, after the end of the last one: each reads the key file once. */
+/** Simulates a restart of the program. */
 async function start() {
   end();
   vi.resetModules();
@@ -37,14 +37,14 @@ it('notices as long as it lasts that private keys or passwords have come without
   expect((await start()).trouble).toBe('missing');
   const second = await start();
   expect(second.trouble).toBe('wrong');
-  // The passwords still do not open.
+  // The passwords still cannot be decrypted.
   second.certStore.certificateRequest(requestOf('Борис'));
   const third = await start();
   expect(third.trouble).toBe('wrong');
   third.dataBase.run(`UPDATE LDAP_connection_params SET password = 'again'`);
   expect((await start()).trouble).toBeUndefined();
 
-  // The right file comes back: what was made meanwhile still opens as well.
+  // When the original key file is restored, keys that were sealed in the meantime can still be opened.
   writeFileSync(PATH_TO_SECRET_KEY, key);
   const last = await start();
   expect(last.trouble).toBeUndefined();

@@ -24,12 +24,12 @@ import { openStores } from './openStores';
 import { makeSecretKey } from './secrets';
 import { dataBase } from './singletons';
 
-/** Also by an earlier try to open the folder. */
+/** Whether this process has created the secret key, even if opening the folder failed afterwards. */
 let isKeyNew = false;
 
 /**
- * Whether the data folder came without the key of what is sealed in it: now, or at an earlier start, which has made another
- * key. To be asked once the folder is open.
+ * Tells why sealed passwords or keys cannot be decrypted: the key file was missing at this start, or it is not the one that
+ * sealed them. Call this after `openDataFolder`.
  */
 export function findKeyTrouble(): 'missing' | 'wrong' | undefined {
   if (!dataBase.arePasswordsLost() && !areKeyContainersLost()) return undefined;
@@ -42,7 +42,7 @@ function areKeyContainersLost(): boolean {
   return containers.length > 0 && !containers.some(({ unique }) => Csp.canOpenContainer(unique));
 }
 
-/** An empty database would be made in the place of one that has vanished, and the user would find nothing of his. */
+/** Throws if the database file has disappeared or is empty. SQLite would create a new one, and the user would find no data. */
 function expectDataBase(): void {
   const found = statSync(PATH_TO_DB_FILE, { throwIfNoEntry: false });
   if (found?.size || !existsSync(PATH_TO_DB_MARK)) return;
@@ -51,7 +51,7 @@ function expectDataBase(): void {
   throw new OpenError(PATH_TO_DB_FILE, new Error(reason));
 }
 
-/** A backup is told from the open file by its number, so the number changes while the program runs. */
+/** Renumbers the database every hour. The number tells the open file from a backup that is restored while the program runs. */
 async function keepNumbering(): Promise<void> {
   while (dataBase.isOpen) {
     const isNumbered = await renumber(dataBase, PATH_TO_DB_FILE).catch((error: unknown) =>
@@ -62,8 +62,8 @@ async function keepNumbering(): Promise<void> {
 }
 
 /**
- * Prepares the data folder for all three processes, and opens it for this one. Only for the main process, once it
- * holds the folder; fails when the database cannot be opened. `onUpgrade` is called when that will take long.
+ * Prepares the data folder for all three processes, and opens it for this one. Only for the main process, once it holds the
+ * folder. Throws if the database cannot be opened. `onUpgrade` is called before an upgrade that may take minutes.
  */
 export async function openDataFolder(onUpgrade = () => {}): Promise<void> {
   makeDefaultDirsSync();
@@ -83,23 +83,23 @@ export async function openDataFolder(onUpgrade = () => {}): Promise<void> {
   }
   keepTempDir();
   await writeFile(PATH_TO_DB_MARK, '', { mode: 0o600 }).catch((error: unknown) => console.error(error));
-  // Needed only when the user opens a power of attorney: the start does not wait for it.
+  // Not awaited, because the schemas are needed only when the user opens a power of attorney.
   void importXsd();
 }
 
 const LOOKED_AT_EVERY_MS = 5000;
 
 /**
- * Calls back once when a backup of the database was restored while it is open. If the file was replaced (`isMixedUp` false), the next start
- * opens the backup. If its content was overwritten, the program soon mixes both up, and the backup has to be restored again.
+ * Calls `tell` once if a backup of the database is restored while it is open. If the file was replaced, the next start opens the
+ * backup. If its content was overwritten (`isMixedUp`), both get mixed up, and the backup must be restored again.
  */
 export function onDatabaseReplaced(tell: (isMixedUp: boolean) => void): void {
   let opened: number | undefined;
   watchFile(PATH_TO_DB_FILE, { persistent: false, interval: LOOKED_AT_EVERY_MS }, (now) => {
-    // The file cannot be seen for a moment.
+    // The file is missing for a moment while it is being replaced.
     if (now.ino === 0) return;
     const isReplaced = isExchanged(PATH_TO_DB_FILE);
-    // Stays open: closing it would release the locks of the database.
+    // Never closed, because that would release the locks of this process on the database.
     opened ??= openSync(PATH_TO_DB_FILE, 'r');
     if (!isReplaced && !isOtherFile(PATH_TO_DB_FILE, opened)) return;
     unwatchFile(PATH_TO_DB_FILE);
@@ -108,7 +108,10 @@ export function onDatabaseReplaced(tell: (isMixedUp: boolean) => void): void {
   });
 }
 
-/** The last process to close the database removes its log, in which deleted texts can still be read. */
+/**
+ * Call this after the workers have ended: only the last process to close the database deletes its write-ahead log, which may
+ * contain deleted letters.
+ */
 export function closeDataFolder(): void {
   dataBase.close();
   endNote(PATH_TO_DB_FILE);

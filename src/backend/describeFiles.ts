@@ -11,17 +11,19 @@ import { getFileInfo, isBinExtension, isDirectory, isGone, isTaken, isUnfinished
 import { report, reportAll } from './report';
 import { forEachConcurrent } from './concurrency';
 
-/** What is told of a file that cannot be read stands under this. */
+/** Section and operation of errors about files that cannot be read. */
 export const PROPERTIES = { service: SECTION.documents, operation: 'Получение свойств документа' };
 
-/** A ".bin" file is signed only when a signature is found in it. */
+/** For ".bin" files, which may contain anything. Returns undefined if no signature is found. */
 const signPropsOf = (path: string): Promise<SignerProps[] | undefined> =>
   getSignProps(path).then(
     (signProps) => (signProps[0]?.isNotSigned ? undefined : signProps),
     () => undefined,
   );
 
-/** Files as the lists of a tab hold them. Those that cannot be read are told about. */
+/**
+ * Describes files for the lists of a tab. `errorMsgs` contains `earlierFailures`, and an error for each file that cannot be read.
+ */
 export async function describeAll(
   paths: readonly string[],
   earlierFailures: readonly ErrorMsg[],
@@ -46,7 +48,7 @@ export async function describeAll(
   return { data, errorMsgs };
 }
 
-/** The files that lie directly in a folder, each noted as soon as it is known; no list at all when it cannot be read. */
+/** Describes the files directly in a folder, and calls `note` for each one. `data` is undefined if the folder cannot be read. */
 export async function describeFolder(
   folder: string,
   note = (_: DescribedFile) => {},
@@ -58,7 +60,7 @@ export async function describeFolder(
   try {
     entries = await readdir(folder, { withFileTypes: true });
   } catch (error) {
-    // A link that leads nowhere has its files on a drive that is away.
+    // A broken link is an error, because its target may be on a disconnected drive.
     if (isGone(error) && !(await isTaken(folder))) return { data: [], errorMsgs };
     tell(asErrorMsg(error, 'readdir', { title: `Не удалось открыть папку ${folder}` }));
     return { errorMsgs };
@@ -70,7 +72,7 @@ export async function describeFolder(
       const info = await getFileInfo(path);
       return { ...info, signProps: isBinExtension(info.extname) ? await signPropsOf(path) : undefined };
     } catch (error) {
-      // Nothing is wrong with a file that was deleted since the folder was read, or a link that leads nowhere.
+      // Files that were deleted since `readdir`, and broken links, are not reported.
       if (!(await stat(path).then(() => false, isGone))) tell(error);
       return undefined;
     }

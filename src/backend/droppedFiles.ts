@@ -7,7 +7,7 @@ import type { ErrorMsg } from '../types/errors';
 import { asErrorMsg, failure } from './failure';
 import { isUnfinished } from './files';
 
-/** The paths of files, and a record for each folder that could not be read or holds none. */
+/** `errorMsgs` contains an error for each folder that is empty or cannot be read. */
 interface Found {
   readonly files: ReadonlySet<string>;
   readonly errorMsgs: readonly ErrorMsg[];
@@ -15,7 +15,9 @@ interface Found {
 
 const AT_ONCE = 2000;
 
-/** Others get their answers while tens of thousands are sorted: lists that are sorted already are soon put together. */
+/**
+ * Sorts in chunks, so that other requests are answered in between. The final sort is fast, because the chunks are sorted already.
+ */
 async function byName(entries: readonly Dirent[]): Promise<Dirent[]> {
   const sort = (data: readonly Dirent[]) => sortList({ data, sortBy: 'name', sortDirection: 'ASC' });
   const pieces: Dirent[][] = [];
@@ -25,8 +27,8 @@ async function byName(entries: readonly Dirent[]): Promise<Dirent[]> {
 }
 
 /**
- * What was dropped, in that order; in the place of a folder all files in it, at any depth and sorted by name. `goesOn` hears of
- * each answer of the disk.
+ * Returns the dropped files. A folder is replaced by all files in it, at any depth and sorted by name. `goesOn` is called after
+ * each response of the drive.
  */
 export async function droppedFiles(paths: readonly string[], goesOn = () => {}): Promise<Found> {
   const files = new Set<string>();
@@ -38,7 +40,7 @@ export async function droppedFiles(paths: readonly string[], goesOn = () => {}):
       goesOn();
       for (const entry of await byName(entries)) {
         const path = join(folder, entry.name);
-        // Links could lead round in a circle, or out of what the user has chosen.
+        // Links are skipped: they may form a loop or lead out of the dropped folder.
         if (entry.isDirectory()) await walk(path);
         else if (entry.isFile() && !isUnfinished(entry.name)) {
           files.add(path);

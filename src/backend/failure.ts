@@ -1,10 +1,10 @@
 import { timestampOf } from '../shared/text/timestampOf';
 import type { ErrorMsg } from '../types/errors';
 
-/** An error record of this moment. */
+/** Adds the current time to an error record. */
 export const failure = (record: ErrorMsg): ErrorMsg => ({ ...record, timestamp: timestampOf() });
 
-/** The message of anything that was thrown. */
+/** Returns the message of any thrown value. */
 export function messageOf(error: unknown): string {
   if (typeof error === 'object' && error !== null && 'message' in error) return String(error.message);
   return isErrorMsg(error) ? (error.text ?? error.title ?? '') : String(error);
@@ -19,10 +19,7 @@ export function isErrorMsg(value: unknown): value is ErrorMsg {
   );
 }
 
-/**
- * Turns what was thrown into a record, once: what is a record already passes unchanged.
- * The text becomes the failing function, ": " and the message.
- */
+/** Turns a thrown value into an error record with the text "functionName: message". An error record is returned unchanged. */
 export function asErrorMsg(error: unknown, functionName: string, record: ErrorMsg): ErrorMsg {
   if (isErrorMsg(error)) return error;
   const message = messageOf(error);

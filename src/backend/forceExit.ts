@@ -3,8 +3,8 @@ import { spawn } from 'node:child_process';
 const PATIENCE_MS = 1000;
 
 /**
- * Ends this process. Node.js waits for all its threads then, and one that hangs on a silent network drive never comes
- * back: another process looks after the end of this one, which closes the pipe between them.
+ * Ends this process. `process.exit` may hang, because it waits for threads that access an unreachable network drive. So a helper
+ * process kills this one after `PATIENCE_MS`, unless the pipe between them closes first.
  */
 export function forceExit(): never {
   const end = `setTimeout(() => process.kill(${process.pid}, 'SIGKILL'), ${PATIENCE_MS})`;

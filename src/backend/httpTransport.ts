@@ -10,11 +10,10 @@ import { trustedRoots } from './trustedRoots';
 
 const DEFAULT_TIMEOUT_S = 600;
 
-/** TLS with the national suites alone, or ordinary TLS: the option of this moment counts. */
+/** Whether only TLS with the national cipher suites is allowed. Read for each request, because the user may change the option. */
 const isStrict = async (): Promise<boolean> =>
   areStoresOpen && (await dataBase.getGlobalOption('strictZodeForApi'));
 
-/** What a caller may ask of a request besides: limits, who may answer, a proxy. */
 export type RequestOptions = Pick<
   HttpRequest,
   | 'timeoutMs'
@@ -38,7 +37,7 @@ const send = async (request: HttpRequest): Promise<HttpAnswer> =>
     openTls: (await isStrict()) ? openZodeTunnel : undefined,
   });
 
-/** Header lines of a JSON request; an empty one stands for a missing body. */
+/** Header lines of a JSON request. The last one is empty if there is no body. */
 export const getHeaderFields = (postFields?: HttpBody): string[] => [
   'Content-Type: application/json',
   'Accept: application/json',
@@ -60,7 +59,7 @@ export interface PostAnswer {
   readonly headers?: readonly string[];
 }
 
-/** Any status resolves; only a connection that fails rejects. */
+/** Resolves with any HTTP status. Rejects only if the request itself fails. */
 export async function sendPOSTRequest(
   url: string,
   headerFields: readonly string[],
@@ -85,7 +84,7 @@ export async function sendPOSTRequest(
   }
   const { statusCode, headers } = answer;
   try {
-    // Some servers write a mark before the text that says how it is encoded.
+    // Some servers begin the text with a byte order mark. `TextDecoder` removes it.
     const text = new TextDecoder().decode(answer.body);
     return { data: text && JSON.parse(text), success: statusCode === 200, statusCode, headers };
   } catch {
@@ -106,14 +105,14 @@ export async function sendGETRequest(
   }
 }
 
-/** Whom a server shows itself to be, and in one sentence why the usual check refuses it. */
+/** The certificates of a server. If they are not trusted, `reason` says why, in one sentence for the user. */
 export interface ServerCheck {
-  /** PEM texts, its own first. */
+  /** In PEM format, the server's own certificate first. */
   readonly chain: readonly string[];
   readonly reason?: string;
 }
 
-/** Looks at a server's certificates, whoever issued them. No request is sent. */
+/** Returns the certificates of a server, even if they are not trusted. Connects to the server, but sends no request. */
 export async function getAllServerCerts(
   url: string,
   limits: Pick<RequestOptions, 'connectMs'> = {},
@@ -125,7 +124,7 @@ export async function getAllServerCerts(
   const title = `Ошибка обработки сертификата для сервера ${url}`;
   try {
     const address = webAddress(url);
-    // What is sent to an open address goes unprotected, whoever shows a certificate at its port: it is refused.
+    // `examineServer` rejects "http:" addresses. `examineZodeServer` does not, although requests to them are not encrypted.
     const isZode = address.protocol === 'https:' && (await isStrict());
     const examined = isZode
       ? examineZodeServer({ ...endpointOf(address), trustedRoots: trustedRoots() })

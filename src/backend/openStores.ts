@@ -5,8 +5,8 @@ import { logger } from './journal';
 import { setStores } from './singletons';
 
 /**
- * Opens database, certificate store and journal for this process; each entry point does so once. Only the main process
- * creates and migrates the database, so workers are started after it.
+ * Opens the database, the certificate store and the journal. Each process calls this once, in its entry point. The main process
+ * creates and migrates the database, so it must call this before the workers start.
  */
 export function openStores(role: 'main' | 'worker'): void {
   const dataBase = new DataBase({

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { platform } from 'node:os';
 
-/** What the system installs programs from: on Linux the tool of one family tells. */
+/** Returns the type of installation packages on this system. Linux systems with the `dpkg` command use "deb", others "rpm". */
 export async function packageType(): Promise<'msi' | 'pkg' | 'deb' | 'rpm'> {
   if (platform() === 'win32') return 'msi';
   if (platform() === 'darwin') return 'pkg';

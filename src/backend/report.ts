@@ -3,16 +3,19 @@ import type { CommonPushes } from '../types/messages';
 import { asErrorMsg } from './failure';
 import { logger } from './journal';
 
-/** What is being done, for the record of its failure. A record that comes from deeper down keeps what it says itself. */
+/** Describes an operation for the error record, in case it fails. Properties of a thrown error record take precedence. */
 export interface Task extends Pointer {
-  /** What fails, by the name that the record's text begins with. */
+  /** Name of the failing function. The `text` of the error record starts with it. */
   readonly functionName?: string;
   readonly title?: string;
 }
 
 const reported = new WeakSet<ErrorMsg>();
 
-/** The one way of a failure: it becomes a record, stands in the journal, and is given for the answer. Each only once. */
+/**
+ * Turns a failure into an error record, writes it to the journal and returns it. An error record that was reported before is
+ * returned unchanged.
+ */
 export function report(error: unknown, { functionName = '', ...about }: Task): ErrorMsg {
   if (reported.has(error as ErrorMsg)) return error as ErrorMsg;
   const record = { ...about, ...asErrorMsg(error, functionName, about) };
@@ -21,7 +24,7 @@ export function report(error: unknown, { functionName = '', ...about }: Task): E
   return record;
 }
 
-/** Runs a task. Its failure is reported, and thrown on as the record. */
+/** Runs `work`. If it fails, reports the failure and throws the error record. */
 export async function reporting<T>(task: Task, work: () => T | Promise<T>): Promise<T> {
   try {
     return await work();
@@ -31,8 +34,8 @@ export async function reporting<T>(task: Task, work: () => T | Promise<T>): Prom
 }
 
 /**
- * The same for whoever answers with a result: the failure stands in it. Work that does not wait is done when this
- * returns, before the next call can begin.
+ * Like `reporting`, but resolves with the error record in `errorMsgs` instead of rejecting. Synchronous `work` has already run
+ * when this function returns.
  */
 export const resultOf = <T>(task: Task, work: () => T | Promise<T>): Promise<ServiceResult<T>> =>
   reporting(task, work).then(
@@ -40,11 +43,10 @@ export const resultOf = <T>(task: Task, work: () => T | Promise<T>): Promise<Ser
     (error: ErrorMsg) => ({ errorMsgs: [error] }),
   );
 
-/** The failures beside a result, reported. */
 export const reportAll = (errorMsgs: readonly ErrorMsg[], task: Task): ErrorMsg[] =>
   errorMsgs.map((record) => report(record, task));
 
-/** For a failure that no request waits for: the page shows it as a notice of the whole program. */
+/** Reports a failure that belongs to no request of the page, and shows it as a notice in the window. */
 export function reportEverywhere(
   push: (name: 'globalErrors', data: CommonPushes['globalErrors']) => void,
   error: unknown,

@@ -18,19 +18,19 @@ import { syncFolder, syncToDisk } from '../../platform/files/syncToDisk';
 import { PATH_TO_SECRET_KEY } from '../constants/paths';
 
 /**
- * Keeps passwords and private keys unreadable on disk: AES-256-GCM under one key file that only the owner can
- * read. What a thief gets with the database alone is of no use to him.
+ * Encrypts passwords and private keys on disk with AES-256-GCM. The key is in a file of its own, which only the owner can read,
+ * so a copy of the database reveals no passwords.
  */
 export interface Secrets {
-  /** A text that is sealed already comes back as it is; an empty one stays empty. */
+  /** Returns empty texts and texts that are already sealed unchanged. */
   readonly seal: (text: string) => string;
-  /** A text without the mark of a sealed one comes back as it stands: older files hold such values. */
+  /** Returns texts without `MARK` unchanged, because older databases contain unsealed passwords. */
   readonly open: (text: string) => string;
   readonly sealBytes: (bytes: Uint8Array) => Uint8Array;
   readonly openBytes: (sealed: Uint8Array) => Uint8Array;
 }
 
-/** Begins each sealed text. */
+/** Prefix of sealed texts. */
 export const MARK = 'sealed:1:';
 const ALGORITHM = 'aes-256-gcm';
 const [KEY_BYTES, IV_BYTES, TAG_BYTES] = [32, 12, 16];
@@ -40,8 +40,8 @@ const isSealed = (text: string): boolean => text.startsWith(MARK);
 export function secretsIn(keyFile: string): Secrets {
   let key: Buffer | undefined;
   /**
-   * Looked at each time: a backup or a whole profile may be copied into the folder while the program runs, and again later. So each key
-   * is kept before anything is sealed with it.
+   * Reads the key file each time, because the user may restore a backup while the program runs. Keeps a copy of each key, so that
+   * data sealed with it can still be opened after the key file is replaced.
    */
   const getKey = (): Buffer => {
     let found = key;
@@ -75,7 +75,7 @@ export function secretsIn(keyFile: string): Secrets {
         try {
           return openWith(find());
         } catch {
-          // Sealed with another one.
+          // Sealed with another key.
         }
       throw error;
     }
@@ -102,7 +102,7 @@ function readKey(keyFile: string): Buffer {
   return key;
 }
 
-/** Keeps a key beside the key file, in whose place another one may come: what was sealed before still has to open. */
+/** Saves a copy of the key beside the key file. It opens older data if the key file is replaced. */
 function keepKey(keyFile: string, key: Buffer): void {
   const kept = `${keyFile}.${createHash('sha256').update(key).digest('hex').slice(0, 16)}`;
   if (!existsSync(kept)) replaceFile(kept, key);
@@ -116,7 +116,10 @@ function keptKeys(keyFile: string): string[] {
     .map((name) => join(folder, name));
 }
 
-/** Makes the key file when there is none; tells whether it had to. Only for the main process, before the workers start. */
+/**
+ * Creates the key file if it is missing or damaged, and returns whether it was. Only for the main process, before the workers
+ * start.
+ */
 export function makeSecretKey(keyFile = PATH_TO_SECRET_KEY): boolean {
   try {
     readKey(keyFile);
@@ -124,7 +127,7 @@ export function makeSecretKey(keyFile = PATH_TO_SECRET_KEY): boolean {
     return false;
   } catch (error) {
     const code = (error as NodeJS.ErrnoException).code;
-    // A damaged key opens nothing, but it is kept: somebody may still repair it.
+    // The key file has the wrong length. Keep it, because the user may be able to repair it.
     if (code === undefined) renameSync(keyFile, `${keyFile}.damaged-${Date.now()}`);
     else if (code !== 'ENOENT') throw error;
   }
@@ -140,18 +143,18 @@ export function makeSecretKey(keyFile = PATH_TO_SECRET_KEY): boolean {
     closeSync(file);
     rmSync(beside, { force: true });
   }
-  // What is sealed from now on must not outlive the key's name in a power cut.
+  // Data will be sealed with this key from now on, so a power cut must not remove the new file from its folder.
   syncFolder(dirname(keyFile));
   return true;
 }
 
-/** Never replaces a key that another process has made in the meantime. */
+/** Moves the new key file into place. Throws EEXIST if another process has created one in the meantime. */
 function putInPlace(file: string, keyFile: string): void {
   try {
     linkSync(file, keyFile);
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'EEXIST') throw error;
-    // Removable disks know no links: an empty file keeps the place.
+    // Some removable disks have no hard links. There, an empty file reserves the name.
     closeSync(openSync(keyFile, 'wx', 0o600));
     renameFileSync(file, keyFile);
   }

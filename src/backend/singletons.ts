@@ -1,13 +1,10 @@
 import type { CertStore } from './crypto/certStore/CertStore';
 import type { DataBase } from './database';
 
-/**
- * What a process has one of. The entry point opens them (`openStores`) and hands them to all other code through here:
- * no module opens anything by being loaded.
- */
+/** Objects that each process has once. Its entry point opens them with `openStores`; loading a module opens nothing. */
 export let dataBase: DataBase;
 export let certStore: CertStore;
-/** A program that ends before its data folder is open still answers web services. */
+/** Check this in code that answers web services: they get an answer even if the program quits before the data folder is open. */
 export let areStoresOpen = false;
 
 export function setStores(opened: { readonly dataBase: DataBase; readonly certStore: CertStore }): void {

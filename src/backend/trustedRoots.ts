@@ -3,6 +3,6 @@ import { areStoresOpen, certStore } from './singletons';
 
 const ROOTS = { type: ['CERTIFICATE'], category: ['ROOT'] };
 
-/** The certificates (PEM) that the user has put among the roots: servers may be known by them. */
+/** Returns the root certificates that the user trusts, in PEM format. They are also accepted for TLS servers. */
 export const trustedRoots = (): string[] =>
   isCspAvailable && areStoresOpen ? certStore.find(ROOTS).map((item) => certStore.certInfoToPem(item)) : [];

@@ -1,13 +1,13 @@
 import { SECTION } from '../constants/sections';
 import { report } from './report';
 
-/** What else runs in this process goes on after a failure that nobody has waited for: it is journalled. */
+/** Logs unhandled rejections. Without a handler, they would end the process and everything else that runs in it. */
 export function logUnhandledErrors(): void {
   process.on('unhandledRejection', (error) => {
     console.error(error);
     const about = { title: 'Непредвиденная ошибка', service: SECTION.program };
     report(error, { functionName: 'unhandledRejection', ...about });
   });
-  // The terminal that the program was started from may be closed.
+  // Output fails if the terminal that started the program was closed.
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
 }

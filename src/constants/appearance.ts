@@ -1,4 +1,4 @@
-/** Width of one letter in pixels, by text style; tells how many toolbar buttons fit. */
+/** Width of one character in pixels, by text style. Used to estimate how many chips fit into a row. */
 export const LETTER_WIDTH = { B2: 8 } as const;
 
 /** Shades of the avatar colours, picked by the length of the e-mail address. */

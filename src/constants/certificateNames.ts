@@ -1,6 +1,6 @@
-/** Names that the user sees for the identifiers and short names found in certificates and signatures. */
+/** Display names for the OIDs and short names in certificates and signatures. */
 
-/** Algorithms by object identifier. */
+/** Algorithms by OID. */
 export const OIDs: Readonly<Record<string, string>> = {
   '1.2.643.7.1.1.3.2': 'ГОСТ Р 34.11-2012/34.10-2012 256 бит',
   '1.2.643.7.1.1.3.3': 'ГОСТ Р 34.11-2012/34.10-2012 512 бит',
@@ -59,7 +59,7 @@ export const OIDs: Readonly<Record<string, string>> = {
   '1.3.133.16.840.63.0.2': 'ECDH_STD_SHA1_KDF',
 };
 
-/** Fields of a distinguished name; Latin and Cyrillic spellings of one key give the same text. */
+/** Attributes of a distinguished name. Some have both a Latin and a Cyrillic key. */
 export const NameProperties: Readonly<Record<string, string>> = {
   C: 'Страна',
   CN: 'Общее имя',
@@ -108,7 +108,7 @@ export const keyUsageLocalize: Readonly<Record<string, string>> = {
   nonRepudiation: 'Неотрекаемость',
 };
 
-/** Classes of electronic-signature tools. */
+/** Security classes of electronic signature tools. */
 export const OidsData = [
   { oid: '1.2.643.100.113.1', description: 'класс средства ЭП KC1' },
   { oid: '1.2.643.100.113.2', description: 'класс средства ЭП KC2' },
@@ -118,6 +118,6 @@ export const OidsData = [
   { oid: '1.2.643.100.113.6', description: 'класс средства ЭП KA1' },
 ] as const;
 
-/** The identifier of a class; any other text comes back unchanged, so a dotted identifier may be passed as well. */
+/** Returns the OID for a `description` from `OidsData`. Any other text, such as an OID, is returned unchanged. */
 export const description2oid = (text: string): string =>
   OidsData.find(({ description }) => description === text)?.oid ?? text;

@@ -1,4 +1,4 @@
-/** How a mail session protects its connection. */
+/** Encryption of the connection to a mail server. */
 export const ConnectionType = {
   ConnectionTypeClear: 0,
   ConnectionTypeStartTLS: 1,

@@ -1,10 +1,10 @@
-/** Every folder and file of the workstation, as full paths. */
+/** Full paths of all files and folders of the program. */
 export type DataPaths = ReturnType<typeof dataPaths>;
 
 interface Place {
-  /** The folder that holds the data folder. */
+  /** The user's home folder or, in a portable build, the program folder. */
   readonly home: string;
-  /** `own` is a folder in the data folder, for when the usual one cannot be had. */
+  /** Returns the temp folder. `own` is the fallback in the data folder, if the shared temp folder cannot be used. */
   readonly temp: (own: string) => string;
   readonly join: (...parts: string[]) => string;
   readonly beta: boolean;
@@ -17,33 +17,36 @@ export function dataPaths({ home, temp, join, beta }: Place) {
   const name = beta ? 'quorvex_zode_beta' : 'quorvex_zode';
   return {
     HOME_DIR: home,
-    /** One subfolder for each operation or tab; gone when the program quits. */
+    /** Contains one subfolder for each operation or tab. Deleted when the program quits. */
     TEMP_DIR: temp(inData('temp')),
-    /** Holds the data folders of all generations of the product. */
+    /** Contains the data folders of all versions of the program. */
     OSTREL_DIR,
     PATH_TO_APP_DATA_DIR,
-    /** Schemas of powers of attorney. */
+    /** XML schemas of powers of attorney. */
     XSD_DIR: inData('xsd'),
     DEFAULT_DOCUMENTS_DIR: inData('Documents'),
     PATH_TO_LOG_DIR: inData('logs'),
     PATH_TO_LOG_FILE: inData('logs', `${name}.log`),
     PATH_TO_DB_DIR: inData('db'),
     PATH_TO_DB_FILE: inData('db', `${name}.db`),
-    /** Stands here as long as there should be a database. */
+    /**
+     * Exists if a database was created. If the database is missing all the same, the program reports it instead of creating a new
+     * one.
+     */
     PATH_TO_DB_MARK: inData('db.made'),
     /** Attachments of stored letters. */
     DEFAULT_ATTACHMENTS_DIR: inData('Attachments'),
-    /** Sources of stored letters. */
+    /** Raw sources of stored letters (.eml files). */
     DEFAULT_MESSAGES_DIR: inData('Messages'),
-    /** Results that web services are being sent. */
+    /** Results that are not yet delivered to web services. */
     UNDELIVERED_DIR: inData('Undelivered'),
     /** Certificate requests. */
     DEFAULT_REQUESTS_DIR: inData('Requests'),
     /** Templates of certificate requests. */
     DEFAULT_TEMPLATES_SERT_DIR: inData('Templates'),
-    /** Certificates, revocation lists and key containers. */
+    /** Certificates, CRLs and key containers. */
     PROVIDER_DIR: inData('provider'),
-    /** Seals passwords and private keys at rest. */
+    /** Key that encrypts the stored passwords and private keys. */
     PATH_TO_SECRET_KEY: inData('secret.key'),
     OSTREL_CRYPTO_LOG_MAIN: inData(`${name}_crypto_main.log`),
     OSTREL_CRYPTO_LOG_BACK: inData(`${name}_crypto_back.log`),

@@ -1,10 +1,10 @@
-/** Switches that hold for the whole workstation, kept among the user's parameters. */
+/** Boolean options for the whole program, stored in the table `user_params`. */
 const GLOBAL_OPTIONS = [
-  /** Recipients' certificates must allow key agreement in place of key encipherment. */
+  /** Requires that certificates of recipients allow key agreement instead of key encipherment. */
   'useEncKuPolicyKeyAgreement',
-  /** Mail connections use ZODE TLS only. */
+  /** Allows only ZODE TLS for connections to mail servers. */
   'strictZodeForMail',
-  /** Answers to web services use ZODE TLS only. */
+  /** Allows only ZODE TLS for connections to web services. */
   'strictZodeForApi',
 ] as const;
 

@@ -1,4 +1,7 @@
-/** Constants that pages and processes share. Paths stand apart in `paths.ts`: a page gets them from the main process. */
+/**
+ * Constants for pages and processes. `paths.ts` is not exported here, because it needs Node.js: pages get the paths from the main
+ * process.
+ */
 export * from './addressBooks';
 export * from './appearance';
 export * from './build';

@@ -1,4 +1,4 @@
-/** Bits of a letter's flags, stored as their sum. */
+/** Bit flags of a letter. The database stores their sum. */
 export const MessageFlag = {
   MessageFlagNone: 0,
   MessageFlagSeen: 1,
@@ -12,7 +12,7 @@ export const MessageFlag = {
   MessageFlagSubmitted: 256,
 } as const;
 
-/** Bits of a mail folder's flags, stored as their sum. */
+/** Bit flags of a mail folder. The database stores their sum. */
 export const FolderFlag = {
   FolderFlagNone: 0,
   FolderFlagMarked: 1,
@@ -28,14 +28,14 @@ export const FolderFlag = {
   FolderFlagSpam: 1024,
   FolderFlagImportant: 2048,
   FolderFlagArchive: 4096,
-  // Second names of three bits, and all bits that tell a folder's kind.
+  // Aliases of three flags above, and a mask of all flags that tell the kind of a folder.
   FolderFlagAll: 128,
   FolderFlagJunk: 1024,
   FolderFlagFlagged: 64,
   FolderFlagFolderTypeMask: 8176,
 } as const;
 
-/** The flags of the folders that each account has for one purpose, by their names: a new folder's path is its name. */
+/** Mail folders with a special purpose, and their flags. If such a folder has to be created, its name here becomes its path. */
 export const SPECIAL_FOLDERS = {
   Sent: FolderFlag.FolderFlagSentMail,
   Archive: FolderFlag.FolderFlagArchive,
@@ -45,13 +45,13 @@ export const SPECIAL_FOLDERS = {
   Trash: FolderFlag.FolderFlagTrash,
 } as const;
 
-/** The kinds of folders whose letters "Все входящие" leaves out. */
+/** Kinds of folders whose letters are not in the list of all mail ("Все входящие"). */
 export const NOT_IN_ALL_MAIL =
   FolderFlag.FolderFlagSentMail |
   FolderFlag.FolderFlagTrash |
   FolderFlag.FolderFlagDrafts |
   FolderFlag.FolderFlagSpam;
 
-/** The lists that no server folder stands behind; chosen with folder id 0. */
+/** Lists of letters that are not folders on a mail server. When one of them is selected, the folder id is 0. */
 export const FolderSubtype = { allMail: 0, localMail: 1, reports: 2 } as const;
 export type FolderSubtype = (typeof FolderSubtype)[keyof typeof FolderSubtype];

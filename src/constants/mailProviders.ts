@@ -1,4 +1,4 @@
-/** What the fields of a connection offer. */
+/** Choices for the encryption of a mail connection. The database stores these texts, so they must not change. */
 export const ENCRYPTIONS = {
   none: 'Не использовать',
   startTls: 'SSL/TLS при обнаружении',
@@ -9,7 +9,7 @@ interface MailProvider {
   readonly imapHost: string;
   readonly smtpHost: string;
   readonly pop3Host: string;
-  /** Ports and encryptions that are left out are those of TLS from the first byte. */
+  /** Ports and encryptions. If undefined, the defaults for implicit TLS are used. */
   readonly imapPort?: string;
   readonly smtpPort?: string;
   readonly pop3Port?: string;
@@ -18,7 +18,7 @@ interface MailProvider {
   readonly pop3Security?: string;
 }
 
-/** Servers of public mail services, by the domain of their addresses. */
+/** Servers of public mail services, by the domain of the e-mail address. */
 export const MAIL_PROVIDER_PRESETS: Readonly<Record<string, MailProvider>> = {
   'yandex.ru': { imapHost: 'imap.yandex.ru', smtpHost: 'smtp.yandex.ru', pop3Host: 'pop.yandex.ru' },
   'mail.ru': { imapHost: 'imap.mail.ru', smtpHost: 'smtp.mail.ru', pop3Host: 'pop.mail.ru' },
@@ -40,7 +40,7 @@ export const MAIL_PROVIDER_PRESETS: Readonly<Record<string, MailProvider>> = {
   },
 };
 
-/** Other domains of the same services. */
+/** Other e-mail domains of these services. */
 export const MAIL_DOMAIN_ALIASES: Readonly<Record<string, string>> = {
   'bk.ru': 'mail.ru',
   'inbox.ru': 'mail.ru',

@@ -2,9 +2,8 @@ import { existsSync, lstatSync } from 'node:fs';
 import { join } from 'node:path';
 
 /**
- * The shared temp folder is open to every user of the machine. Whoever came first may hold the plain name, so a second user
- * gets a name of his own instead of decrypting into a stranger's folder. When somebody holds that, too, `own` is left, which
- * nobody else can make. Once it is there it stays the choice of every process, and of the start after a crash.
+ * Returns a temp folder that no other user controls, because files are decrypted there: `name` in the shared folder, or else
+ * `name` with the user id, or else `own`. If `own` exists, it is always used, so that all processes agree on one folder.
  */
 export function ownTempDir(shared: string, name: string, own: string): string {
   if (existsSync(own)) return own;
@@ -12,7 +11,7 @@ export function ownTempDir(shared: string, name: string, own: string): string {
   return names.map((one) => join(shared, one)).find(isFreeOrOwn) ?? own;
 }
 
-/** False for a link and for a folder or file of somebody else. */
+/** Returns false for files, links, and folders of other users. */
 export function isFreeOrOwn(path: string): boolean {
   const found = lstatSync(path, { throwIfNoEntry: false });
   if (!found) return true;

@@ -5,17 +5,17 @@ import { BETA, IS_PORTABLE } from './build';
 import { dataPaths } from './dataPaths';
 import { ownTempDir } from './ownTempDir';
 
-/** The installed program: the folder above this module that holds package.json. */
+/** Folder of the installed program: the closest folder above this module that contains package.json. */
 export const APP_DIR = (() => {
   let folder = import.meta.dirname;
   while (!existsSync(join(folder, 'package.json')) && dirname(folder) !== folder) folder = dirname(folder);
   return folder;
 })();
 
-/** Schemas of powers of attorney, as shipped. */
+/** XML schemas of powers of attorney that are shipped with the program. */
 export const SHIPPED_XSD_DIR = join(APP_DIR, 'resources', 'xsd');
 
-/** The whole record, for pages: they cannot compute it themselves. */
+/** All paths in one object, for pages: they cannot calculate paths without Node.js. */
 export const DATA_PATHS = dataPaths({
   home: IS_PORTABLE ? APP_DIR : homedir(),
   temp: (own) => ownTempDir(IS_PORTABLE ? APP_DIR : tmpdir(), BETA ? 'QuorvexBeta' : 'Quorvex', own),

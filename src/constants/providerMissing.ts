@@ -1,3 +1,5 @@
-/** There are no certificates and keys then, and nothing can be signed or opened. */
+/**
+ * Shown if the folder of the crypto provider is missing. Without its certificates and keys, nothing can be signed or decrypted.
+ */
 export const PROVIDER_MISSING =
   'Папка криптопровайдера недоступна. Проверьте права на папку данных и перезапустите приложение';

@@ -6,9 +6,9 @@ import type {
 } from '../types/certificates';
 import { keyUsageLocalize, OidsData } from './certificateNames';
 
-/** What the program's own templates of certificate requests ask for. */
+/** Built-in templates for certificate requests. */
 
-/** Fields of the owner's name, by the short name of each: identifier, longest text, label. */
+/** Attributes of the subject name, by short name: OID, maximum length, label. */
 const FIELDS = {
   CN: ['2.5.4.3', 64, 'Общее имя'],
   SN: ['2.5.4.4', 40, 'Фамилия'],
@@ -46,11 +46,11 @@ const field = (Name: FieldName, ProhibitEmpty: boolean): RequestNameField => {
   };
 };
 
-/** A star marks what has to be filled in. */
+/** A "*" after the name marks a required field. */
 const fields = (...names: readonly (FieldName | `${FieldName}*`)[]): readonly RequestNameField[] =>
   names.map((name) => field(name.replace('*', '') as FieldName, name.endsWith('*')));
 
-/** In the order of the form. */
+/** In the order in which the form shows them. */
 const KEY_USAGES: readonly KeyUsageName[] = [
   'cRLSign',
   'dataEncipherment',
@@ -81,7 +81,7 @@ const FOR_BOTH: readonly KeyUsageName[] = [
   'nonRepudiation',
 ];
 
-/** What a key may be used for when the template leaves it to the key's purpose. */
+/** Key usages for templates that do not specify any: they depend on the purpose that the user chooses. */
 export const KEY_USAGE_SETS: Readonly<Record<KeyPurpose, readonly UsageEntry[]>> = {
   Sign: usages(
     ['digitalSignature', 'keyAgreement', 'nonRepudiation'],

@@ -1,6 +1,6 @@
 /**
- * Sections of the program, as records and the journal name them. The first four can be chosen in the journal's filter, which
- * shows none of the others.
+ * Names of the program's sections in notices and in the journal. The filter of the journal offers only the first four, and hides
+ * entries of all others.
  */
 export const SECTION = {
   mail: 'Почта',

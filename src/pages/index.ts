@@ -2,6 +2,6 @@ import { areas } from '../components/shell/areas';
 import { loadParts } from '../components/shell/lazyParts';
 import { renderApp } from '../components/shell/renderApp';
 
-// The browser reads the rest on other processors while the first picture is drawn. A screen that is missing says so itself.
+// Load the code of the other screens while the first one is drawn. If that fails, each missing screen shows an error itself.
 const rest = Promise.allSettled([loadParts()]);
 await renderApp(areas, document.querySelector<HTMLElement>('#root')!, rest);

@@ -12,7 +12,7 @@ window.quorvex.getFromMain('trouble', (data) => {
   for (const part of document.querySelectorAll<HTMLElement>('[data-way]')) {
     part.hidden = !ways.some((way) => way === part.dataset.way);
   }
-  // What has vanished does not come back by itself.
+  // A missing database file does not come back by itself, so do not advise the user to retry.
   if (ways.includes('beginAnew')) element('mayPass').hidden = true;
 });
 for (const button of document.querySelectorAll('button')) {

@@ -1,8 +1,8 @@
 /**
- * Ends a switch over the members of a union: one that has no case does not compile. What a stored file or another version
- * may hold besides gets the `fallback`.
+ * Default case of a switch over a union type: a missing case does not compile. Returns `fallback` for unknown values, which
+ * stored files or other program versions may contain.
  */
 export const assertNever = <Fallback>(_unhandled: never, fallback: Fallback): Fallback => fallback;
 
-/** No names at all: any other type given to it does not compile, and the compiler says which names are too many. */
+/** Compiles only if `Names` is empty. Otherwise the compiler error lists the names. */
 export type None<Names extends never> = Names;

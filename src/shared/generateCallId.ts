@@ -1,6 +1,6 @@
 /**
- * The id of a call: the time in milliseconds, "-" and a whole number up to 10000.
- * Drawn again while a call with the same id is still open.
+ * Returns an id for a call: the time in milliseconds, "-" and a random number up to 10000. Tries again if an open call has the
+ * same id.
  */
 export function generateCallId(isInUse: (id: string) => boolean = () => false): string {
   for (;;) {

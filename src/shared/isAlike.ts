@@ -1,3 +1,5 @@
-/** Whether two records say the same: for what a form holds and what it began with. Fields without a value do not count. */
+/**
+ * Whether two records have the same JSON text, so undefined properties do not count. Tells whether the user has changed a form.
+ */
 export const isAlike = (one: unknown, other: unknown): boolean =>
   JSON.stringify(one) === JSON.stringify(other);

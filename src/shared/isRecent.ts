@@ -1,2 +1,4 @@
-/** Also false for a time far ahead, as after the computer's clock was set back. */
+/**
+ * Whether a time is less than `ms` ago. False for times far in the future, which occur after the computer's clock was set back.
+ */
 export const isRecent = (time: number, ms: number): boolean => Math.abs(Date.now() - time) < ms;

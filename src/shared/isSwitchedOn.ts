@@ -1,2 +1,2 @@
-/** A switch as earlier versions have stored it, some of them as texts: "0" and "false" are off. */
+/** Reads a stored switch. Earlier versions have stored some switches as texts, in which "0" and "false" mean off. */
 export const isSwitchedOn = (value: unknown): boolean => Boolean(value) && value !== '0' && value !== 'false';

@@ -6,7 +6,9 @@ type Repeated<Areas> = Areas extends readonly [infer First, ...infer Rest]
 
 type Joined<Areas> = Areas extends readonly [infer First, ...infer Rest] ? First & Joined<Rest> : unknown;
 
-/** The handlers of all areas in one record. A name that two of them have does not compile: the last would win. */
+/**
+ * Merges the handlers of all areas into one record. A name that two areas have does not compile, because the last one would win.
+ */
 export const joinHandlers = <const Areas extends readonly object[]>(
   ...areas: [Repeated<Areas>] extends [never] ? Areas : readonly Repeated<Areas>[]
 ): Joined<Areas> => Object.assign({}, ...areas) as Joined<Areas>;

@@ -6,16 +6,16 @@ export const isNotEmptyArray = (value: unknown): boolean =>
   value.length > 0 &&
   value.every((element) => !(element instanceof Object) || !objectIsEmpty(element));
 
-/** A filter that keeps first occurrences. */
+/** For `filter`: keeps the first occurrence of each value. */
 export const isUniqueValueInArray = <T>(value: T, index: number, list: readonly T[]): boolean =>
   list.indexOf(value) === index;
 
-/** One record for each value of `key`: the last one, at the place of the first. */
+/** Returns one record for each value of `key`: the last one, in the place of the first. */
 export function getArrayOfObjectsWithUniqueKey<T, K extends keyof T>(key: K, list: readonly T[]): T[] {
   return [...new Map(list.map((record) => [record[key], record])).values()];
 }
 
-/** The records of each key, in their order; keys in the order in which they come first. */
+/** Groups records by key. Keys are in the order of their first record. */
 export function groupByKey<T, K>(list: Iterable<T>, keyOf: (record: T) => K): Map<K, T[]> {
   const groups = new Map<K, T[]>();
   for (const record of list) {
@@ -31,7 +31,10 @@ const russian = new Intl.Collator('ru', { sensitivity: 'base', numeric: true });
 
 const isMissing = (value: unknown): boolean => value === undefined || value === null;
 
-/** Numbers by value, times by time, texts in Russian order; what is missing comes first, and any other pair keeps its order. */
+/**
+ * Compares two values of the same type; texts in Russian order. Missing values come first. Values of different types count as
+ * equal.
+ */
 function compareValues(a: unknown, b: unknown): number {
   if (isMissing(a) || isMissing(b)) return Number(isMissing(b)) - Number(isMissing(a));
   if (typeof a === 'number' && typeof b === 'number') return Number.isNaN(a - b) ? 0 : a - b;
@@ -39,7 +42,7 @@ function compareValues(a: unknown, b: unknown): number {
   return typeof a === 'string' && typeof b === 'string' ? russian.compare(a, b) : 0;
 }
 
-/** A sorted copy; "DESC" turns the ascending result round as a whole, equal rows included. */
+/** Returns a sorted copy. "DESC" reverses the ascending result, and so also the order of equal rows. */
 export function sortList<T>({
   sortBy,
   sortDirection,
@@ -53,7 +56,7 @@ export function sortList<T>({
   return sortDirection === 'DESC' ? sorted.reverse() : sorted;
 }
 
-/** Hands all reasons on in one call and gives the values that were fulfilled. */
+/** Returns the fulfilled values, and passes the reasons of all rejections to `dispatchErrorMsg` in one call. */
 export function handlePromiseAllSettledResults<T, E>(
   results: readonly PromiseSettledResult<T>[],
   dispatchErrorMsg: (reasons: E[]) => void,

@@ -3,11 +3,11 @@ export const getObjectValues = <T extends object>(record: T): T[keyof T][] => Ob
 export const getObjectEntries = <T extends object>(record: T): [keyof T, T[keyof T]][] =>
   Object.entries(record) as [keyof T, T[keyof T]][];
 
-/** No value, which counts as false, for an absent record. */
+/** Returns undefined if there is no record. */
 export const isObjectEmpty = (record?: object | null): boolean | undefined =>
   record ? Object.keys(record).length === 0 : undefined;
 
-/** True also for an absent record; inherited fields count. */
+/** Also true if there is no record. Inherited properties count. */
 export const objectIsEmpty = (record?: object | null): boolean => {
   for (const _key in record) return false;
   return true;

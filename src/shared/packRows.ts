@@ -1,6 +1,9 @@
 import type { PackedRows } from '../types/dbQuery';
 
-/** Half as long on its way to the window, where every megabyte takes a moment. */
+/**
+ * Converts rows to a form without repeated column names. This halves the data sent to the window, which is slow for many
+ * megabytes.
+ */
 export function packRows(rows: readonly object[]): PackedRows {
   const columns = Object.keys(rows[0] ?? {});
   return { columns, rows: rows.map((row) => Object.values(row)) };

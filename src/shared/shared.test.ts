@@ -38,7 +38,7 @@ describe('texts for the user', () => {
     const subjectFriendlyName = /CN=(.*)/.exec(subjectName)![1];
     const certificate = { subjectName, subjectFriendlyName, notAfter: new Date(2027, 0, 3) };
     expect(certificateInWords(certificate)).toBe(`${text}, годен до 03.01.2027`);
-    // Renewed on the same day.
+    // Two certificates that were issued on the same day.
     const [one, other] = ['1a', '2b'].map((serial) => ({ ...certificate, serial, hash: serial }));
     const named = (list: PkiItem[]) => certificatesInWords([one!], [one!, ...list]).join();
     expect(named([])).not.toContain('1a');
@@ -136,7 +136,7 @@ describe('addresses', () => {
     ['boss@b.ru <anna@b.ru>', ['anna@b.ru']],
     ['Анна Белова, boris@b.ru', ['Анна Белова', 'boris@b.ru']],
     [' ; ,', []],
-    // A company whose long name was cut.
+    // A long company name that was cut off before its closing quote.
     ['ООО "Альфа <a@b.ru>; ООО "Бета <b@b.ru>, "Гамма" <c@b.ru>', ['a@b.ru', 'b@b.ru', 'c@b.ru']],
     ['"anna@x.ru <old@x.ru>, ООО" <anna@b.ru>', ['anna@b.ru']],
     ['mailto:anna@x.ru, пишите на boris@x.ru.', ['anna@x.ru', 'boris@x.ru']],

@@ -1,5 +1,8 @@
 const UNSTORED = ['reason', 'isRevoked', 'isUnanswered', 'issuers', 'checkedFiles', 'contentDigest'];
 
-/** JSON text for the store. What a certificate or a signature is worth is found out anew each time, so the reasons are left out. */
+/**
+ * Returns the JSON text that the database stores. Leaves out details of signature and certificate checks, because these are
+ * repeated each time.
+ */
 export const storedJson = (value: unknown): string =>
   JSON.stringify(value, (key, part: unknown) => (UNSTORED.includes(key) ? undefined : part));

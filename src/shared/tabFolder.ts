@@ -1,6 +1,6 @@
 const NUMBERED = ['processFileTab', 'processResult', 'reverseProcessTab', 'reverseProcessResult'];
 
-/** The subfolder of the temp folder in which a tab keeps files of its own; nothing for tabs that have none. */
+/** Returns the name of the subfolder in the temp folder that a tab uses for its files, or undefined if the tab needs none. */
 export const tabFolder = ({
   route,
   index,
@@ -10,6 +10,9 @@ export const tabFolder = ({
 }): string | undefined =>
   route === 'documents' ? route : NUMBERED.includes(route) ? route + index : undefined;
 
-/** Whether a subfolder is that of a tab. Not those of orders: their services may still be waiting for what lies there. */
+/**
+ * Whether a subfolder of the temp folder belongs to a tab. Folders of web service commands do not, because a service may still
+ * wait for their files.
+ */
 export const isTabFolder = (name: string): boolean =>
   name === 'documents' || (/\d$/.test(name) && NUMBERED.includes(name.replace(/\d+$/, '')));

@@ -4,10 +4,10 @@ export interface ToolbarItem {
   readonly padding?: number;
 }
 
-/** Kept free on the right for the buttons that always stand there. */
+/** Width in pixels that stays free for the buttons on the right. */
 const RESERVE = 100;
 
-/** How many buttons fit into the element; the rest goes into a menu of `menuComponentWidth`. */
+/** Returns how many items fit into the element. The others go into a menu that is `menuComponentWidth` wide. */
 export function getRenderItemCount({
   parentRef,
   list,

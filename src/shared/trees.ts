@@ -1,4 +1,4 @@
-/** A match on a level wins over any deeper one. */
+/** Prefers a match on one level to any deeper one. */
 export function findNodeInTree<T extends { readonly id: unknown; readonly children?: readonly T[] }>(
   nodes: readonly T[] | undefined,
   id: T['id'],
@@ -13,8 +13,8 @@ export function findNodeInTree<T extends { readonly id: unknown; readonly childr
 }
 
 /**
- * The value of the attribute `name` in a parsed XML document (attributes under "$").
- * Among the elements of one record the last one with the attribute wins; deeper ones count while none was found.
+ * Returns the value of the attribute `name` in a parsed XML document (attributes are under "$"). On each level, the last element
+ * with the attribute wins. Deeper elements count only if none was found before.
  */
 export function findXMLObjectKeyValue(name: string, tree: object): string | undefined {
   let found: string | undefined;

@@ -1,10 +1,12 @@
-/** Hands on together what comes one by one, so that the window changes its state once for many reports. */
+/**
+ * Collects items for up to `withinMs` and passes them to `onBatch` together, so that the window is not redrawn for each of them.
+ */
 export class Batcher<T> {
   private readonly waiting: T[] = [];
   private timer?: ReturnType<typeof setTimeout>;
 
   constructor(
-    private readonly take: (all: readonly T[]) => void,
+    private readonly onBatch: (all: readonly T[]) => void,
     private readonly withinMs = 100,
   ) {}
 
@@ -16,6 +18,6 @@ export class Batcher<T> {
   handOver(): void {
     clearTimeout(this.timer);
     this.timer = undefined;
-    if (this.waiting.length > 0) this.take(this.waiting.splice(0));
+    if (this.waiting.length > 0) this.onBatch(this.waiting.splice(0));
   }
 }

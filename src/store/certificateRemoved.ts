@@ -2,7 +2,7 @@ import { createAction, prepareAutoBatched } from '@reduxjs/toolkit';
 import type { PkiItem } from '../types/pkiItem';
 
 /**
- * A certificate has left its store. Every slice that holds it as somebody's choice answers by letting go of it.
- * When thousands go, the window is drawn anew for many of them together.
+ * Dispatched when a certificate is removed from its store: slices clear it where the user has chosen it. Auto-batched, because
+ * thousands may be removed at once.
  */
 export const certificateRemoved = createAction('certificateRemoved', prepareAutoBatched<PkiItem>());

@@ -1,6 +1,5 @@
 /**
- * The rule of all lists: a button acts on the ticked rows of the list that is shown, and if there are none, on the selected
- * row. `DataTable` takes the ticks from rows that have gone.
+ * Returns the rows that a button acts on: the ticked rows among those shown, or else the selected row. All lists use this rule.
  */
 export function chosenRows<Id extends string | number, Row extends { readonly id?: Id }>(
   rows: readonly Row[],

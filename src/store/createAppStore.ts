@@ -8,16 +8,16 @@ import {
 import type { AppDispatch, RootState } from './state';
 import { userSlice } from './user/userSlice';
 
-/** Kept under its `reducerPath`. */
+/** A slice whose state is stored in `RootState` under `reducerPath`. */
 export type AreaSlice = Pick<Slice, 'reducerPath' | 'reducer'>;
 
 export type AppStore = EnhancedStore<RootState> & { readonly dispatch: AppDispatch };
 
 /**
- * While many changes come at once, the window may refuse to be drawn once more. That ends no work that is half done: it is
- * drawn when it has caught its breath.
+ * React throws inside a store listener if too many updates come at once. This enhancer catches the error, so that the code that
+ * dispatched the action continues, and calls the listener again later.
  */
-const drawAgain: StoreEnhancer =
+const retryFailedListeners: StoreEnhancer =
   (createStore) =>
   (...given) => {
     const store = createStore(...given);
@@ -39,8 +39,8 @@ export function createAppStore(slices: readonly AreaSlice[], preloadedState?: Pa
   return configureStore({
     reducer: combineReducers(reducers),
     preloadedState,
-    // Lists hold many thousands of rows, with dates in them: walking through them after each action takes too long.
+    // These checks would walk through the whole state after each action, which takes too long with many thousands of rows.
     middleware: (defaults) => defaults({ immutableCheck: false, serializableCheck: false }),
-    enhancers: (defaults) => defaults().concat(drawAgain),
+    enhancers: (defaults) => defaults().concat(retryFailedListeners),
   }) as unknown as AppStore;
 }

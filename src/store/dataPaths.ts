@@ -1,7 +1,7 @@
 import type { DataPaths } from '../constants/dataPaths';
 import { requestMain } from './requests/requestMain';
 
-/** The folders and files of the workstation; filled before the window is drawn, since a page cannot compute them. */
+/** Paths of the program's folders and files. Filled before the window is drawn, because a page cannot determine them itself. */
 export const DATA_PATHS = {} as DataPaths;
 
 export async function learnDataPaths(): Promise<void> {

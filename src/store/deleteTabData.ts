@@ -3,9 +3,9 @@ import { createAction } from '@reduxjs/toolkit';
 export interface ClosedTab {
   /** The first word of the closed tab's route: "processFileTab" of "/processFileTab/:3". */
   readonly route: string;
-  /** What the route ends in after its ":", or "0". */
+  /** Last part of the route without the colon: "3" in "/processFileTab/:3". "0" if there is none. */
   readonly index: string;
 }
 
-/** A tab has been closed. Every slice answers by dropping what it kept for that tab. */
+/** Dispatched after a tab is closed. Slices delete the data that they store for this tab. */
 export const deleteTabData = createAction<ClosedTab>('deleteTabData');

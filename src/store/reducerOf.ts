@@ -1,6 +1,6 @@
 import type { PayloadAction } from '@reduxjs/toolkit';
 
-/** The reducer of an action that applies a plain function to the state. */
+/** Returns a reducer that calls `change` with the state and the payload of the action. */
 export const reducerOf =
   <State, Payload>(change: (state: State, payload: Payload) => void) =>
   (state: State, { payload }: PayloadAction<Payload>): void =>

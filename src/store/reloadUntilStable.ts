@@ -1,9 +1,8 @@
 import type { AppThunk, RootState } from './state';
 
 /**
- * Reads what is to take the place of what the window shows, and saves it. When that has changed meanwhile, the answer may be from before
- * the change and would undo it: then it is read once more. Of several readings at a time the last one alone does so, and the others end
- * with it: each that saves its answer disturbs all others. `replaced` gives the parts of the state that are saved anew.
+ * Returns a thunk that reads data and saves it in the state. If the parts that it replaces have changed during the read, the data
+ * may be outdated and is read again. Of parallel calls, only the last one does so, or else they would trigger each other.
  */
 export function reloadUntilStable<T>(
   replaced: (state: RootState) => readonly unknown[],

@@ -1,9 +1,8 @@
 import { createAction } from '@reduxjs/toolkit';
 
 /**
- * What happens in the search box of the tab with this route. Every slice with lists answers in its own way: it keeps
- * the text, drops its filter, lets go of what was ticked and selected.
+ * The user searches in the tab with this route. Slices with lists store the text or reset their filter, and clear the selection.
  */
 export const applySearch = createAction<{ readonly route: string; readonly text: string }>('applySearch');
-/** The cross of the box. Nothing else is let go of. */
+/** The user clears the search box. This also removes the filter of a list. */
 export const clearSearch = createAction<{ readonly route: string }>('clearSearch');

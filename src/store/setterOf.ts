@@ -1,6 +1,8 @@
 import { reducerOf } from './reducerOf';
 
-/** For the slice of a state: `const set = setterOf<State>()`, and `set('list')` is the reducer that stores what an action carries. */
+/**
+ * Creates reducers that store the payload of an action. With `const set = setterOf<State>()`, `set('list')` sets `state.list`.
+ */
 export const setterOf =
   <State extends object>() =>
   <Key extends keyof State>(key: Key) =>

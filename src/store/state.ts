@@ -3,7 +3,7 @@ import { useDispatch, useSelector } from 'react-redux';
 import type { UserState } from './user/userState';
 
 /**
- * The state of the whole interface. The slice of an area adds its key where it is declared:
+ * The state of the Redux store. Each slice adds its own key in the file where it is declared:
  * `declare module '../state' { interface RootState { readonly logJournal: JournalState } }`
  */
 export interface RootState {
@@ -12,7 +12,7 @@ export interface RootState {
 
 export type AppDispatch = ThunkDispatch<RootState, undefined, UnknownAction>;
 export type AppThunk<Result = void> = (dispatch: AppDispatch, getState: () => RootState) => Result;
-/** What a listener may answer a message with: an action, or work that dispatches its own. */
+/** What a message listener may return: an action or thunk that is then dispatched. */
 export type Reaction = UnknownAction | AppThunk<unknown> | undefined;
 
 export const useAppDispatch = useDispatch.withTypes<AppDispatch>();

@@ -1,8 +1,8 @@
 import { isDraft, original } from '@reduxjs/toolkit';
 
 /**
- * A long list of the state as it was before the action: reading it through the watched copy that reducers get would take
- * many times as long. For lists that this action has not changed yet.
+ * Inside a reducer, returns the original list instead of Immer's proxy, which is many times slower to read. Do not use it for
+ * lists that the current action has already changed.
  */
 export const withoutDraftProxy = <List>(list: List): List =>
   isDraft(list) ? (original<unknown>(list) as List) : list;

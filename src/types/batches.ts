@@ -8,61 +8,69 @@ export interface ProcessOperations {
   readonly sign?: boolean;
   readonly archiving?: boolean;
   readonly encrypt?: boolean;
-  /** Only on tabs that verify and decrypt. */
+  /** True on tabs that verify and decrypt. */
   readonly reverse?: boolean;
 }
 
-/** What holds for a whole batch: it is read from the first request only. */
+/** Settings of a whole batch. The worker reads them from the first request only. */
 export interface BatchSettings {
   readonly processOperations: ProcessOperations;
   readonly signCert?: PkiItem;
   /** The recipients. */
   readonly encryptCerts?: readonly PkiItem[];
-  /** The subfolder of the temp folder for what is made on the way. */
+  /** Subfolder of the temp folder for intermediate files. */
   readonly tmpDirName?: string;
-  /** Folder of the results; beside each source when empty. */
+  /** Folder for the results. If empty, each result is saved beside its source file. */
   readonly selectedPath?: string;
-  /** Only files that end up encrypted are deleted. */
+  /** Ignored unless the batch encrypts the files. */
   readonly deleteSourceFiles?: boolean;
-  /** Listed documents without a request of their own: the signer is added to their listed detached signatures. */
+  /**
+   * Paths of documents without a request of their own: a signature is added to their detached signature files instead.
+   * `deleteSourceFiles` deletes these documents too.
+   */
   readonly signedDocuments?: readonly string[];
-  /** What signing makes of a file goes into an archive of its own. */
+  /** Packs each signed file and its signature into a ZIP file of their own. */
   readonly separateArchivesForSignResults?: boolean;
-  /** A folder that gets copies of the results. */
+  /** Folder that receives copies of the results; empty for no copies. */
   readonly pathCopy?: string;
-  /** A power of attorney that goes along with the signatures. */
+  /** Machine-readable power of attorney (XML file) that is copied beside the signatures. */
   readonly pathToMCHD?: string;
   readonly pathsToMCHDSigns?: readonly string[];
-  /** These files as they were when they were checked: in the place of others, nothing is signed. */
+  /** State of these files when the window checked them. If one has changed since, the whole batch fails. */
   readonly checkedMCHD?: readonly FileFacts[];
 }
 
-/** What happens to one file of a batch. */
+/** One file of a batch. The `BatchSettings` are complete in the first request only. */
 export interface ProcessFileRequest extends BatchSettings {
   readonly filePath: string;
   /**
-   * What the user has agreed to, as it was then: the file, or the document of a detached signature that gets a further one. Others
-   * may have added theirs to the signature itself.
+   * State of the file when the user confirmed the run: if it has changed since, processing fails. For a signature file, this is
+   * the signed document, because others may add signatures to the signature file.
    */
   readonly confirmed?: FileFacts;
-  /** Ends the names of the channels on which the page hears of this file and, for the first one, of the batch. */
+  /**
+   * Suffix of the channels on which the page receives the result: "processFile::SUFFIX" for the file and, in the first request,
+   * "processFile::resultSUFFIX" for the batch.
+   */
   readonly callbackChannel: string;
   readonly signParams: SignParams;
   readonly encryptParams: EncryptParams;
-  /** A PDF file also gets a copy with the stamp of `imageArea`. */
+  /** Also creates a copy of a PDF file with the stamp of `imageArea` printed on it. */
   readonly isAddStampToPdf?: boolean;
-  /** That of the first request when left out: with the stamp's picture it is large, so a batch carries it once. */
+  /** Defaults to the `imageArea` of the first request, so that a batch carries the large stamp picture only once. */
   readonly imageArea?: StampAreaSettings;
 }
 
 export type ResultStatus =
   'Операция выполнена успешно' | 'Операция выполнена с ошибками' | 'Не удалось выполнить операцию';
 
-/** How a batch ended. */
+/** Result of a whole batch, not of one file. */
 export interface ProcessFileResult {
   readonly resultStatus: ResultStatus;
   readonly archive: {
-    /** The archive of the batch in its forms; without signing also the files in it. */
+    /**
+     * The ZIP file of the batch: plain, encrypted and copied, as requested. If nothing was signed, its source files come first.
+     */
     readonly archives: readonly ResultFileInfo[];
     readonly errors: readonly ErrorMsg[];
   };
@@ -71,8 +79,11 @@ export interface ProcessFileResult {
 
 export interface ReverseProcessRequest {
   readonly filePath: string;
-  /** Ends the names of the channels on which the page hears of this file and, for the first one, of all. */
+  /**
+   * Suffix of the channels on which the page receives the result: "reverseProcessFile::SUFFIX" for the file and, in the first
+   * request, "reverseProcessFile::resultSUFFIX" for all files.
+   */
   readonly callbackChannel: string;
-  /** The subfolder of the temp folder that takes what comes out of the file. */
+  /** Subfolder of the temp folder for the decrypted or extracted content. */
   readonly tmpDirName: string;
 }

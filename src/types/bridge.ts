@@ -1,13 +1,13 @@
-/** What every page finds as `window.quorvex`: named messages to and from the main process, nothing else. */
+/** `window.quorvex`, the only way for a page to exchange messages with the main process. */
 export interface WindowBridge {
-  /** A name that is not allowed is dropped. */
+  /** Messages with a name that the main process does not allow are dropped. */
   sendToMain(name: string, data?: unknown): void;
   getFromMain(name: string, callback: (data: unknown) => void): void;
   removeAllListeners(name: string): void;
   listenerCount(name: string): number;
-  /** The real path of a dropped or chosen file; empty when it is not on disk. */
+  /** Absolute path of a dropped or chosen file; empty if the file is not on disk. */
   filePath(file: File): Promise<string>;
-  /** False where the system draws the title bar with its buttons. */
+  /** False if the operating system draws the title bar with its buttons. */
   readonly isFrameless: boolean;
 }
 

@@ -1,11 +1,11 @@
 import type { ErrorMsg } from './errors';
 import type { PkiItem } from './pkiItem';
 
-/** What came of signing a few bytes with a certificate's private key. */
+/** Result of a test signature with a certificate's private key. */
 export interface KeyTestResult {
   readonly certificate: PkiItem;
   readonly success: boolean;
-  /** The user closed the provider's prompt. */
+  /** The user cancelled the crypto provider's prompt. */
   readonly cancel: boolean;
 }
 
@@ -13,7 +13,7 @@ export interface CertificateExportParams {
   readonly certificate: PkiItem;
   /** "BASE-64" makes a PEM file, anything else a DER file. */
   readonly encodingType?: string;
-  /** Writes a PKCS#12 file with the private key under `password`. */
+  /** Writes a PKCS#12 file that includes the private key, encrypted with `password`. */
   readonly exportPrivateKey?: boolean;
   readonly password?: string;
 }
@@ -21,22 +21,21 @@ export interface CertificateExportParams {
 export interface CertificateImportParams {
   readonly path?: string;
   /**
-   * A store, or the section on the screen: "MyAll" stands for MY, "CaAndRoot" for ROOT or CA. A section that is no
-   * store takes the certificate into the store that fits it. Without any, a certificate is never imported, only a
-   * store proposed.
+   * Target store, or a section of the certificates screen: "MyAll" means MY, "CaAndRoot" means ROOT or CA, any other section the
+   * store that suits the certificate. If undefined, certificates are not imported, and a `StoreProposal` is returned.
    */
   readonly store?: string;
-  /** Proposes the store that fits when the one asked for does not, instead of importing. */
+  /** If `store` does not suit the certificate, returns a `StoreProposal` instead of importing. */
   readonly getBestStore?: boolean;
-  /** Of a PKCS#12 file; an empty text is a password too. */
+  /** Password of a PKCS#12 file. An empty string is a password too; without any, a `PasswordQuestion` is returned. */
   readonly password?: string;
-  /** What the file held when the user was asked about it: something else is not imported. */
+  /** SHA-256 of the file when the user was asked about it, in hex. If the file has changed since, the import fails. */
   readonly digest?: string;
 }
 
 export type BestStore = 'MY' | 'AddressBook' | 'ROOT' | 'CA';
 
-/** What came of an import; the page's request gives nothing when the user has cancelled the choice of a file. */
+/** The import either succeeded or needs an answer from the user first. */
 export type CertificateImportResult = ImportedFile | StoreProposal | PasswordQuestion;
 
 export interface ImportedFile {
@@ -45,13 +44,15 @@ export interface ImportedFile {
   /** Subject of the certificate, or issuer of the revocation list. */
   readonly certificate?: string;
   readonly hash?: string;
-  /** The PKCS#12 file held certificates alone: nothing has come to the personal ones. */
+  /** The PKCS#12 file contained certificates, but no private key. */
   readonly hasNoKey?: boolean;
-  /** What else the file held: imported with it, each into the store that fits it. */
+  /** Other certificates and CRLs from the same file, each imported into the store that suits it. */
   readonly others?: readonly ImportedObject[];
-  /** So many certificates and lists of the file could not be read. */
+  /** Number of certificates and CRLs in the file that could not be read. */
   readonly damaged?: number;
-  /** The root for the user's own certificate: stored with it, but not trusted. */
+  /**
+   * Root certificate for the user's own certificate, from the same file. It is stored, but not trusted before the user agrees.
+   */
   readonly root?: PkiItem;
 }
 
@@ -60,20 +61,20 @@ export type ImportedObject = Required<Pick<ImportedFile, 'itemType' | 'certifica
 interface ImportWithQuestion {
   readonly success: false;
   readonly path: string;
-  /** Goes along with the answer. */
+  /** SHA-256 of the file, in hex. The next import request repeats it, so that a changed file is not imported. */
   readonly digest: string;
 }
 
-/** Nothing was imported: the certificate belongs into another store than the one asked for. */
+/** Nothing was imported, because the certificate does not suit the requested store. */
 export interface StoreProposal extends ImportWithQuestion {
   readonly bestStore: BestStore;
   readonly certificate: PkiItem;
 }
 
-/** Nothing was imported: the PKCS#12 file wants its password. */
+/** Nothing was imported, because the PKCS#12 file needs a password. */
 export interface PasswordQuestion extends ImportWithQuestion {
   readonly bestStore?: undefined;
-  /** A password was given, and the file does not open with it. */
+  /** False if no password was given yet. */
   readonly isPasswordWrong: boolean;
 }
 
@@ -88,73 +89,72 @@ export type KeyUsageName =
   | 'keyEncipherment'
   | 'nonRepudiation';
 
-/** Server, client, code signing and e-mail: identifiers with "_" for each full stop. */
+/** OIDs for server, client, code signing and e-mail, with "_" in place of each dot. */
 export type ExtendedKeyUsageName = `1_3_6_1_5_5_7_3_${1 | 2 | 3 | 4}`;
 
-/** The key of a certificate request, and what its certificate is to be good for. */
+/** Key, key usages and extensions of a certificate request. */
 export interface CertificateKeyParams extends Partial<Record<KeyUsageName | ExtendedKeyUsageName, boolean>> {
   readonly algorithm?: string;
-  /** A new name is made up when there is none. */
+  /** Name of the new key container. If empty, a UUID is used. */
   readonly containerName?: string;
   /** Whether the private key may be exported later. */
   readonly export?: boolean;
-  /** How the applicant proved who he is: "0" to "3"; "4" is not stated. */
+  /** How the applicant's identity was verified: a code from "0" to "3", or "4" if not stated. */
   readonly identificationKind?: string;
   readonly subjectAltName?: string;
-  /** An object identifier, or the description of a class of signature tools. */
+  /** An OID, or a `description` from `OidsData`. */
   readonly certificatePolicies?: string;
   readonly subjectSignTool?: string;
   readonly issuerSignTool_1?: string;
   readonly issuerSignTool_2?: string;
   readonly issuerSignTool_3?: string;
   readonly issuerSignTool_4?: string;
-  /** End of the private key's use: local date and time without seconds. */
+  /** End of the private key's validity, in local time: "2027-01-31T12:00". */
   readonly privateKeyUsagePeriod?: string;
 }
 
 export interface CertificateRequestParams {
   /**
-   * The owner's name by attribute; "_" stands for each full stop of the identifier: "2_5_4_3" is the common name. Another
-   * one of the same kind is "2_5_4_3.2".
+   * Subject name, by OID with "_" in place of each dot: "2_5_4_3" is the common name. If an attribute is repeated, the second key
+   * is "2_5_4_3.2".
    */
   readonly certificateRequests: Readonly<Record<string, string>>;
   readonly CRKeyParametres: CertificateKeyParams;
-  /** Makes a certificate of one's own instead of a request to an authority. */
+  /** Creates a self-signed certificate instead of a request to a CA. */
   readonly selfSigned?: boolean;
-  /** A folder for a copy of the request file. */
+  /** Folder for an additional copy of the request file. */
   readonly CRSavePath?: string;
-  /** Number of the tab that asks. */
+  /** Not used. */
   readonly callbackChannel?: string;
 }
 
-/** What came of a certificate request. */
 export type CertificateRequestResult =
   | {
-      /** The certificate that signs itself, or the short-lived one under which the store lists the request. */
+      /** The self-signed certificate, or the short-lived placeholder certificate that represents the request in the store. */
       readonly cert: PkiItem;
-      /** The request is there, but not in the user's own folder. */
+      /** The request was created, but could not be copied to `CRSavePath`. */
       readonly errorMsgs?: ErrorMsg[];
       readonly isContainerTaken?: undefined;
     }
   | {
       readonly cert?: undefined;
       readonly errorMsgs: ErrorMsg[];
-      /** There is a container of the name that the new key was to get. */
+      /** A key container with the requested name already exists. */
       readonly isContainerTaken: boolean;
     };
 
-/** A key container of the provider, with the certificate that lies in it. */
+/** A key container of the crypto provider, with the certificate stored in it. */
 export interface KeyContainer {
   readonly friendlyName: string;
   readonly id: string;
-  /** The unique name: what operations on the container are called with. */
+  /** Unique name, used to identify the container in requests. */
   readonly name: string;
-  /** Where the container lies. */
+  /** Storage location of the container, as shown to the user. */
   readonly reader: string;
   readonly certificate?: PkiItem;
 }
 
-/** Texts into records, or records into DER. */
+/** Certificate text to `PkiItem`, or `PkiItem` to DER. */
 export type ConversionType = 'x509toObject' | 'objectTox509';
 
 export interface ConversionResult {
@@ -162,12 +162,12 @@ export interface ConversionResult {
   readonly errorMsgs: ErrorMsg[];
 }
 
-/** How the screen of a certificate request asks for one field of the owner's name. */
+/** A field for one attribute of the subject name, on the screen for certificate requests. */
 export interface RequestNameField {
   /** Dotted object identifier. */
   readonly Oid: string;
   readonly Name: string;
-  /** The most characters; templates of web services need not name any. */
+  /** Maximum number of characters. Templates of web services may omit it. */
   readonly Length?: number;
   readonly LocalizedName: string;
   readonly SettingsValues?: readonly string[];
@@ -183,14 +183,14 @@ export interface RequestExtensionSetting {
 }
 
 export interface UsageEntry {
-  /** A key usage by name, or an extended one by its dotted identifier. */
+  /** Name of a key usage, or OID of an extended key usage. */
   readonly Name: string;
   readonly LocalizedName: string;
   readonly DefaultValue?: boolean;
   readonly ProhibitChange?: boolean;
 }
 
-/** What the screen of a certificate request offers. */
+/** The fields and default values that the screen for certificate requests shows. */
 export interface CertificateRequestTemplate {
   readonly FriendlyName?: string;
   readonly Description?: string;
@@ -205,8 +205,8 @@ export interface CertificateRequestTemplate {
     readonly privateKeyUsagePeriod?: RequestExtensionSetting;
   };
   readonly MarkExportable?: boolean;
-  /** Only a template of the user has one. */
+  /** Only templates that the user has added have a UID. */
   readonly UID?: string;
-  /** Set for the templates that the program brings along. */
+  /** True for the templates built into the program. */
   readonly DefaultTemplate?: boolean;
 }

@@ -3,16 +3,16 @@ import type { ErrorMsg } from './errors';
 import type { Moment } from './fileInfo';
 import type { PkiItem } from './pkiItem';
 
-/** One of several e-mail addresses or telephone numbers of a contact. */
+/** An e-mail address or telephone number of a contact. */
 export interface ContactValue {
   readonly value: string;
 }
 
-/** A contact as service and interface hold it, whatever kind of address book it comes from. */
+/** A contact from any kind of address book: local, LDAP or CardDAV. */
 export interface LocalContact {
-  /** The number of the stored row, which the interface writes as text with a word behind it: "12.local". */
+  /** Id of the database row. The window uses text that also names the source, such as "12.local": see `contactId`. */
   readonly id?: number | string;
-  /** A UUID without any prefix. */
+  /** A UUID without a prefix such as "urn:uuid:". */
   readonly UID?: string | null;
   readonly surname?: string | null;
   readonly name?: string | null;
@@ -35,7 +35,7 @@ export interface LocalContact {
   readonly photo?: string | null;
   readonly certificates?: readonly PkiItem[] | null;
   readonly x509?: string | null;
-  /** Removed by the user, who can still bring it back. */
+  /** The user has deleted the contact, but can still restore it. */
   readonly isInTheBasket?: boolean | number | null;
   readonly type?: AddressBookType;
   readonly adressBookId?: string;
@@ -43,49 +43,49 @@ export interface LocalContact {
 
 type Lists = 'emailArr' | 'mobileNumber' | 'certificates';
 
-/** A local contact as its row holds it: lists are JSON texts. */
+/** A row of the table of local contacts. Lists are stored as JSON. */
 export type StoredLocalContact = Omit<LocalContact, 'id' | 'isInTheBasket' | Lists> & {
   readonly id: number;
   readonly isInTheBasket: number | null;
 } & { readonly [List in Lists]: string | null };
 
-/** A row of the table `Group`: an address book, or a group of contacts in one. */
+/** A row of the table `Group`: a local address book, or a group of contacts in it. */
 export interface ContactGroup {
   readonly id: number;
   readonly name: string;
   readonly UID: string;
 }
 
-/** A contact among those that have one e-mail address. */
+/** One of several contacts with the same e-mail address. */
 export interface DuplicateContact {
   readonly id: number;
   readonly name: string | null;
   readonly surname: string | null;
   readonly middleName: string | null;
-  /** The address that all of them share. */
+  /** The address that the contacts share. */
   readonly email: string;
 }
 export type DuplicateContactsGroup = readonly DuplicateContact[];
 
-/** The contacts of a group are to become one of them. */
+/** Request to merge duplicate contacts into the contact `mainId`. */
 export interface MergeOrder {
   readonly groupContacts: DuplicateContactsGroup;
   readonly mainId: number;
 }
 
-/** What has become of each order; nothing where no two contacts share the address any more, or the merge has failed. */
+/** The merged contact for each request; null if merging failed, or the contacts no longer share the address. */
 export type MergedContacts = readonly (LocalContact | null)[];
 
 export interface VCardImportResult {
   readonly numberImportContactSuccess: number;
   readonly numberImportContactTotal: number;
-  /** Imported contacts with the others that have the same address. */
+  /** Groups of duplicates: imported contacts, and existing ones with the same address. */
   readonly arrMatchedMails: readonly DuplicateContactsGroup[];
 }
 
-/** Access to a directory server; its fields are texts, as the form has them. */
+/** Connection settings of an LDAP server. Numbers are stored as text, as in the form. */
 export interface LdapProfile {
-  /** Also the address book id of every row that came from this directory. */
+  /** All contacts from this directory have this id as `adressBookId`. */
   readonly id: number;
   readonly name: string | null;
   readonly serverUrl: string | null;
@@ -97,24 +97,24 @@ export interface LdapProfile {
   readonly waitingTime: string | null;
   readonly resultsCount: string | null;
   readonly searchFilter: string | null;
-  /** Minutes between two updates; "0" for none. */
+  /** Minutes between automatic updates; "0" for no automatic updates. */
   readonly catalogAutoUpdate: string | null;
   /** Start of the last update in seconds since the epoch. */
   readonly lastUpdate: string | null;
   readonly syncFailed: number | null;
 }
 
-/** A person of a directory as lists show him. */
+/** A contact from an LDAP directory, as shown in lists. */
 export interface LdapContact {
   readonly id: number;
   readonly adressBookId: number | null;
-  /** Name in the directory, which is also his full name. */
+  /** Full name of the person. */
   readonly name: string | null;
-  /** The path of the unit that he stands in. */
+  /** Path of the directory folder that contains the entry. */
   readonly parent: string | null;
-  /** When the directory has last changed the entry, in its own writing: "20260105100000Z". */
+  /** Time of the last change in the directory, in LDAP format: "20260105100000Z". */
   readonly modifyTimeStamp: string | null;
-  /** The first of his addresses. */
+  /** The first address in `emailArr`. */
   readonly email: string | null;
   readonly emailArr: readonly ContactValue[];
   readonly mobileNumber: readonly ContactValue[];
@@ -127,19 +127,19 @@ export interface LdapContact {
   readonly type: AddressBookType;
 }
 
-/** One entry of a directory on its way into the store. */
+/** An entry from an LDAP directory, to be stored in the database. */
 export interface LdapEntry {
-  /** The whole distinguished name; it tells two people of one name apart. */
+  /** Distinguished name. Unlike `cn`, it is unique. */
   readonly dn: string;
   readonly cn: string;
-  /** The entry's place from the root down: "dc=ru/dc=office/ou=Sales". */
+  /** Path of the parent from the root down: "dc=ru/dc=office/ou=Sales". */
   readonly path: string;
   readonly attributes: readonly LdapAttribute[];
 }
 
 export interface LdapAttribute {
   readonly type: string;
-  /** Bytes for pictures and certificates. */
+  /** Photos and certificates are bytes, everything else is text. */
   readonly vals: readonly (string | Uint8Array)[];
 }
 
@@ -153,26 +153,26 @@ export interface CardDavAccount {
   readonly lastUpdate: number | null;
   readonly syncFailed: number | null;
   readonly syncOrder: SyncOrder | null;
-  /** Least milliseconds between two automatic downloads. */
+  /** Minimum time between automatic downloads, in milliseconds. */
   readonly syncPeriod: number | null;
   readonly copyHereNewLocalContacts: number | null;
-  /** End of the last download, in milliseconds since the epoch; 0 before the first. */
+  /** End of the last download, in milliseconds since the epoch; 0 if there was none. */
   readonly lastSyncTimestamp: number | null;
 }
 
-/** What the user says of an account. */
+/** The settings of an account that the user can edit. */
 export type CardDavAccountForm = Omit<CardDavAccount, 'id' | 'lastSyncTimestamp'>;
 
-/** What a download has changed. */
+/** Result of downloading the contacts of one account. */
 export interface CardDavSyncResult {
   readonly status: boolean;
-  /** The account's id when any of its stored contacts is new, changed or gone. */
+  /** Contains the id of the account if contacts were added, changed or deleted. */
   readonly changedAddressBooks: readonly number[];
-  /** Why an account that worked until now does not any more. */
+  /** Only set if the previous download succeeded, so that a lasting failure is reported once. */
   readonly error?: ErrorMsg;
 }
 
-/** What became of the directories in one run; a list is absent when it would be empty. */
+/** Ids of the directories that were updated, or could not be. Empty lists are undefined. */
 export interface LdapSyncRunResult {
   readonly status: boolean;
   readonly accountSyncFails?: readonly number[];
@@ -185,25 +185,25 @@ export interface CardDavAddressBook {
   readonly url: string;
 }
 
-/** One card as its server holds it. */
+/** A vCard on a CardDAV server. */
 export interface CardDavCardInfo {
   readonly cdAccountId: number;
-  /** The card's address on the server; empty for a card that only this computer has. */
+  /** URL of the card; empty if the card exists only on this computer. */
   readonly url: string;
   readonly eTag: string;
   readonly vCard: string;
 }
 
-/** A card with the contact that was read from it, as the store keeps it. */
+/** A vCard and the contact data parsed from it, as stored in the database. */
 export interface CardDavContact extends CardDavCardInfo {
   readonly UID: string | null;
   readonly name: string | null;
   readonly surname: string | null;
   readonly middleName: string | null;
   readonly email: string | null;
-  /** JSON text of the list. */
+  /** List of `ContactValue` as JSON. */
   readonly emailArr: string | null;
-  /** JSON text of the list. */
+  /** List of `ContactValue` as JSON. */
   readonly mobileNumber: string | null;
   readonly cityNumber: string | null;
   readonly extension: string | null;
@@ -218,10 +218,10 @@ export interface CardDavContact extends CardDavCardInfo {
   readonly postIndex: string | null;
   readonly birthday: string | null;
   readonly note: string | null;
-  /** Left out, the stored ones stay. */
+  /** If undefined, the stored certificates are kept. */
   readonly certificates?: readonly PkiItem[] | null;
-  /** Not all of it could be had: the next download reads the card again, though it has not changed. */
+  /** Some data of the card could not be loaded, so the next download reads the card again even if it has not changed. */
   readonly isUnfinished?: boolean;
-  /** Left out, a stored card stays where it is. */
+  /** If undefined, the stored value is kept. */
   readonly isInTheBasket?: boolean | number;
 }

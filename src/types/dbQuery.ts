@@ -1,10 +1,10 @@
 import type { Pointer } from './errors';
 
 export type SqlValue = string | number | boolean | null | undefined;
-/** Values for "?" marks in their order, or for "@name" marks by name. */
+/** Values for "?" placeholders in their order, or for "@name" placeholders by name. */
 export type SqlValues = readonly SqlValue[] | Readonly<Record<string, SqlValue>>;
 
-/** A statement of the interface, or a list of them for one transaction. */
+/** An SQL statement, or a list of statements for one transaction. */
 export interface DbQueryRequest {
   readonly query: string | readonly string[];
   /** Values of the statement; for a list, one set for each statement in the same order. */
@@ -12,15 +12,15 @@ export interface DbQueryRequest {
   readonly pointer?: Pointer;
 }
 
-/** What a command answers with; a query answers with its rows. */
+/** Result of statements that change data, such as INSERT. A SELECT returns its rows instead. */
 export interface SqlSummary {
-  /** Rows changed; for a list of commands, the number of commands. */
+  /** Number of changed rows; for a list of statements, the number of statements. */
   readonly changes: number;
-  /** Absent for a list of commands. */
+  /** Undefined for a list of statements. */
   readonly lastInsertRowid?: number;
 }
 
-/** Rows of one query; the columns are named once. */
+/** Rows of one query as arrays, so that the column names are sent only once. */
 export interface PackedRows {
   readonly columns: readonly string[];
   readonly rows: readonly (readonly unknown[])[];

@@ -5,53 +5,56 @@ import type { PkiItem } from './pkiItem';
 import type { TimestampSettings } from './processing';
 import type { SignerProps } from './signatures';
 
-/** What a check of a file left on its row: one record for each signer, or the one that says that the check failed. */
+/** Verdict on one signer of a listed file. If the check itself failed, the file has a single record with `verifyError`. */
 export type RowSignProps = SignerProps & { readonly verifyError?: boolean };
 
-/** A power of attorney with its document and schema as object trees: attributes under "$", text under "_". */
+/**
+ * A machine-readable power of attorney. The XML document and its schema are parsed into objects: attributes under "$", text under
+ * "_".
+ */
 export interface PowerOfAttorney {
-  /** Its id is its path. */
+  /** `id` is the path of the file. */
   readonly fileInfo: FileInfo & { readonly id?: string };
   readonly xmlObject?: object;
-  /** The schema that the document satisfies; absent when its kind is not known. */
+  /** Schema that the document satisfies; undefined if no known schema fits. */
   readonly xsdObject?: object;
 }
 
 /** One file in a list of the documents screens. */
 export interface DocumentFileEntry extends Partial<Omit<FileInfo, 'path' | 'name'>> {
-  /** Tells the row in ticks, selections and trees: the path, or the id that a web service gave. */
+  /** Identifies the row in its list: the path of the file, or an id that a web service has assigned. */
   readonly id: string;
   readonly path: string;
   readonly name: string;
-  /** Absent until the file was checked. */
+  /** One record for each signer; undefined until the file was checked. */
   readonly signProps?: readonly RowSignProps[];
-  /** The document that the user has chosen for a detached signature: no other one may take its place. */
+  /** Path of the document that the user chose for a detached signature. No other document is tried then. */
   readonly chosenDocument?: string;
-  /** `null` once it was read and is no power of attorney. */
+  /** Undefined until the file was read; `null` if it is no power of attorney. */
   readonly xmlProps?: PowerOfAttorney | null;
   readonly isFinal?: boolean;
   readonly isOriginalFile?: boolean;
   readonly isMCHD?: boolean;
   readonly isCopy?: boolean;
 
-  /** It has come out of an encrypted file or letter, and must not go out in the clear. */
+  /** The file was taken from an encrypted file or letter, so new letters with it are encrypted by default. */
   readonly wasEncrypted?: boolean;
 
-  /** Of a stored attachment: its own id and that of its letter. Copies of it have none. */
+  /** Database ids of a stored attachment and of its letter. Copies of attachments have none. */
   readonly attachmentId?: number;
   readonly previewId?: number;
-  /** Of an attachment: its body as the store holds it, empty when it has a file of its own. */
+  /** Attachments only: the content from the database, or empty if it is stored as a file. */
   readonly content?: string | null;
   readonly contentId?: string | null;
   readonly contentType?: string | null;
-  /** The letter that it came with; its subject also by itself, since the list is sorted by it. */
+  /** The letter of an attachment. `Subject` repeats its subject, because lists are sorted by properties of the row itself. */
   readonly sourceMessageInfo?: MailAttachmentEntry['sourceMessageInfo'];
   readonly Subject?: string;
 }
 
-/** How the files of one tab are signed, encrypted and kept: a copy of a profile that the user changes at will. */
+/** Settings of one tab for signing, encrypting and saving files. They start as a copy of a `SignProfile`. */
 export interface ProcessSettings {
-  /** The id of the profile that the tab was opened with, or the name of the web service that has asked for it. */
+  /** Id of the profile that the settings were copied from, or the name of the web service that opened the tab. */
   readonly signProfile?: string;
   readonly signatureStandard?: string;
   readonly signatureEncoding?: string;
@@ -61,9 +64,9 @@ export interface ProcessSettings {
   readonly settingsCAdES?: TimestampSettings;
   readonly fileEncoding?: string;
   readonly encryptionAlgorithm?: string;
-  /** The documents folder gets copies of the results. */
+  /** Also saves copies of the results in the Archive, the user's folder of documents. */
   readonly resultFilesCreateCopy?: boolean;
-  /** Empty for beside the source files. */
+  /** Folder for the results; empty to save them beside the source files. */
   readonly pathToSaveFile?: string;
   readonly deleteSourceFiles?: boolean;
   readonly separateArchivesForSignResults?: boolean;
@@ -71,10 +74,10 @@ export interface ProcessSettings {
   readonly MCHD?: PowerOfAttorney;
   readonly MCHDSigns?: readonly DocumentFileEntry[];
   readonly signCertificate?: PkiItem;
-  /** Recipients who were chosen by their certificates. */
+  /** Recipients that the user chose by certificate. */
   readonly encryptCertificates?: readonly PkiItem[];
-  /** Recipients who were chosen as contacts: a run takes their certificates from the address book. */
+  /** Recipients that the user chose as contacts. Their certificates are looked up when the files are encrypted. */
   readonly contacts?: readonly LocalContact[];
-  /** Key containers whose PIN was refused. */
+  /** Rejected PINs, by key container. */
   readonly pin?: Readonly<Record<string, string>>;
 }

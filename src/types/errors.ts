@@ -1,23 +1,23 @@
 import type { Section } from '../constants/sections';
 
-/** What went wrong, or what was done, as the user reads it; travels between processes and stands in the journal. */
+/** Record of a failure or of a completed operation. The window shows it as a notice, and the journal stores it. */
 export interface ErrorMsg {
   /** Russian text for the user. */
   readonly title?: string;
-  /** The failing function, ": " and the message. */
+  /** Details: the name of the failing function, ": " and the error message. */
   readonly text?: string;
   /** Local time, "YYYY-MM-DD HH:mm:ss". */
   readonly timestamp?: string;
   readonly service?: Section;
   readonly operation?: string;
-  /** Subject of the certificate that took part. */
+  /** Subject of the certificate that was used. */
   readonly certificate?: string;
 }
 
-/** What a failure's record is filed under. */
+/** Section of the program and operation that a record belongs to. */
 export type Pointer = Pick<ErrorMsg, 'service' | 'operation'>;
 
-/** What service functions and the main process's handlers answer with. */
+/** Result of a request that reports failures instead of rejecting. It may contain both data and errors. */
 export interface ServiceResult<T> {
   data?: T;
   errorMsgs?: ErrorMsg[];

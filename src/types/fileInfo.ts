@@ -1,23 +1,22 @@
-/** A time inside one process, or its ISO text once the record has crossed to another. */
+/** A `Date`, or its ISO string after the record was sent to another process. */
 export type Moment = Date | string;
 
-/** One file as the document operations and the interface know it. */
 export interface FileInfo {
   readonly path: string;
   readonly size: number;
   readonly name: string;
   readonly dirname: string;
-  /** The last extension with its dot, or an empty text. */
+  /** The last extension with its dot, or an empty string. */
   readonly extname: string;
   readonly mtime: Moment;
   readonly atime: Moment;
   readonly ctime: Moment;
   readonly birthtime: Moment;
-  /** The file lies in a folder that goes with a tab or a letter: results beside it would go as well. */
+  /** The file is in a temporary folder, which is deleted with its tab or letter. Results must not be saved beside it. */
   readonly fromTmpDir?: boolean;
 }
 
-/** What was noted of a file when the user or a check saw it. What is missing was never noted, and is not compared. */
+/** State of a file when the user or a check last saw it, to detect later changes. Missing properties are not compared. */
 export interface FileFacts {
   readonly path: string;
   readonly size?: number;

@@ -10,21 +10,24 @@ export interface FileFilter {
 
 export interface OpenPathRequest {
   readonly path: string;
-  /** Opens a signed or encrypted file as it is, not what is inside. */
+  /** Opens a signed or encrypted file itself instead of its content. */
   readonly onlyOpen?: boolean;
-  /** The subfolder of the temp folder that takes what is inside. */
+  /** Subfolder of the temp folder for the extracted content. */
   readonly tabDirName?: string;
 }
 
-/** A file to be copied, as it was when the user has last heard of it: what is another one by now is not copied. */
+/** A file to copy. If it no longer matches these `FileFacts`, it is not copied. */
 export interface FileToCopy extends FileFacts {
-  /** The signature beside which the copy is to lie as its document, wherever this lies itself. */
+  /**
+   * Path of the detached signature that this document belongs to. The copy is named after the signature, so that other programs
+   * find it beside the signature.
+   */
   readonly documentOf?: string;
 }
 
 export interface SelectFilesRequest {
   readonly props?: readonly 'multiSelections'[];
-  /** Begins in the folder of the journal. */
+  /** Opens the dialog in the folder of the journal files. */
   readonly openBaseDir?: boolean;
   readonly filterParams?: FileFilter;
 }
@@ -37,26 +40,29 @@ export interface SaveAsRequest {
 
 type Attachment = Partial<StoredAttachment>;
 
-/** Those of stored letters come without their contents. */
+/** Attachments of stored letters have no `content`: the worker reads it from the database. */
 export interface AttachedFiles {
   readonly attachedFiles: readonly Attachment[];
 }
 
-/** Attachments on their way into a folder. */
+/** Request to write attachments into a folder. */
 export interface AttachmentsOrder extends AttachedFiles {
   readonly folder: string;
-  /** Puts them into one archive there. */
+  /** Writes one ZIP file that contains all attachments. */
   readonly isArchive?: boolean;
 }
 
-/** An attachment written to a temporary folder; whoever asked has its content already. */
+/** An attachment that was written to a temporary folder. */
 export type WrittenAttachment = Omit<Attachment, 'content'> &
   FileInfo & { readonly filename: string; readonly fromTmpDir: true };
 
 export interface InlineImageRequest {
-  /** A file, or an address on the web. */
+  /** Path of an image file, or an HTTP address. */
   readonly url: string;
-  /** The picture goes into a letter: the stored one `msgId`, or the draft `messageId`. Otherwise into a mail signature. */
+  /**
+   * True for an image in a letter: `msgId` is set if the letter is stored, else `messageId`. False for an image in the mail
+   * signature `signId`.
+   */
   readonly isNewMessage: boolean;
   readonly msgId?: number;
   readonly messageId?: string;
@@ -65,17 +71,16 @@ export interface InlineImageRequest {
 }
 
 export interface InlineImagesQuestion {
-  /** Content ids that the signature shows. */
+  /** Content ids of the images in the mail signature. */
   readonly signCids: readonly string[];
-  /** Content ids that the letter's own text shows. */
+  /** Content ids of the images in the text of the letter. */
   readonly messageCids: readonly string[];
   readonly msgId?: number;
 }
 
-/** A letter as it is printed. */
 export interface PrintedMail {
   readonly subject: string;
-  /** A whole HTML page. */
+  /** A complete HTML document. */
   readonly htmlContent: string;
   readonly date: Date | string | number;
   readonly from: string;

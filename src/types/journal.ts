@@ -9,49 +9,49 @@ export interface JournalSettings {
   readonly level: JournalLevel;
 }
 
-/** One line of the journal; `id` is its place in the file, counted from 0. */
+/** One line of a journal file. `id` is the line number, starting at 0. */
 export interface JournalEntry extends ErrorMsg {
   readonly id: string;
   readonly level: string;
 }
 
 export interface ReadJournalRequest {
-  /** Absent stands for the current journal. */
+  /** Undefined for the current journal. */
   readonly filepath?: string;
 }
 
-/** A journal is handed over in parts, the newest first, so that its first rows show at once. */
+/** The newest part of a journal file, so that the first rows show at once. `readJournalPart` returns the older parts. */
 export interface JournalContents {
   readonly data?: {
     readonly filepath: string;
-    /** As the file was when it was read. */
+    /** State of the file when it was read. */
     readonly facts?: FileFacts;
-    /** Sound lines from the beginning of the file. */
+    /** Number of valid lines before the first damaged one. */
     readonly lineCount: number;
     readonly newest: JournalPart;
   };
   readonly errorMsg?: ErrorMsg;
 }
 
-/** Whole lines, compressed with gzip: so they pass between the processes ten times as fast. */
+/** Complete lines of a journal file, compressed with gzip, which makes the transfer between processes ten times faster. */
 export interface JournalPart {
   readonly bytes: Uint8Array;
-  /** Where in the file they begin. */
+  /** Byte offset of the first of these lines in the file. */
   readonly start: number;
 }
 
-/** The lines of a file that end before this byte. */
+/** Asks for the lines before the byte offset `end` of a journal file. */
 export interface JournalPlace {
   readonly filepath: string;
   readonly end: number;
 }
 
 export interface JournalExport {
-  /** Ids of the chosen entries, or all that the file holds. */
+  /** Ids of the chosen entries, or "copyAll" for the whole file. */
   readonly entries: readonly string[] | 'copyAll';
   readonly originFilepath: string;
-  /** What was noted of an archive when it was read: another file in its place has other entries. */
+  /** State of an archived journal file when it was read. If it has changed since, the ids no longer fit, and the export fails. */
   readonly facts?: FileFacts;
-  /** Into a folder of its own below the temp folder, without asking the user. */
+  /** Writes to a new temporary folder instead of asking the user for a path. */
   readonly createTmpFile: boolean;
 }

@@ -1,60 +1,60 @@
 import type { FolderSubtype } from '../constants/mailFlags';
 import type { StoredPreview } from './messagePreview';
 
-/** What is wanted of the rows of a list. */
+/** Limits a list to some of its rows or columns. */
 export interface RowsWanted {
-  /** Of the whole list only the rows of these letters. */
+  /** Returns only these letters, if they are in the list. */
   readonly ids?: readonly number[];
-  /** Of a whole list of conversations only the rows of these, whichever letter is the last of each by now. */
+  /** Returns only these conversations, if they are in the list. */
   readonly threadIds?: readonly number[];
-  /** Only what an action has to know of each letter: tens of thousands come at once then. */
+  /** Returns only the columns that actions need, because a list may have tens of thousands of letters. */
   readonly isBrief?: boolean;
 }
 
-/** Which rows of a list are wanted, in what order. */
+/** Request for one page of a list of letters or conversations. */
 export interface PreviewPageRequest extends RowsWanted {
-  /** Place of the first row, from 0. Without it, or with a count of 0, the whole list comes. */
+  /** Index of the first row. If `offset` or `count` is missing, or `count` is 0, the whole list is returned. */
   readonly offset?: number;
   readonly count?: number;
-  /** With both ids one folder is listed, otherwise all mail. */
+  /** With both `accountId` and `folderId`, one folder is listed, otherwise all mail. */
   readonly accountId?: number;
   readonly folderId?: number;
-  /** "subjectDataKey", "contactNameDataKey", or any other for the date. */
+  /** "subjectDataKey", "contactNameDataKey" (senders), "recipientDataKey", or anything else to sort by date. */
   readonly orderField?: string;
-  /** "ASC" or "DESC"; the latter when absent. */
+  /** "ASC" or "DESC" (default). */
   readonly orderAscending?: string;
   readonly hideReports?: boolean;
 }
 
-/** A conversation as a list shows it: its last letter with the conversation's own date, subject and length. */
+/** Row of a conversation in a list: its last letter, with the date, subject and length of the conversation. */
 export interface ThreadPreview extends Omit<StoredPreview, 'htmlBody' | 'popUID' | 'isReport'> {
   readonly firstMessageId: string | null;
   readonly chainLength: number | null;
-  /** So many of its letters are unread. */
+  /** Number of unread letters in the conversation. */
   readonly chainUnread: number | null;
 }
 
-/** A letter of a conversation, or one of its copies. */
+/** A letter of a conversation. If the letter is in several folders, there is one record for each copy. */
 export interface ThreadCopy extends StoredPreview {
   readonly chainLength: number;
 }
 
-/** What the user filters letters by; empty fields ask nothing. */
+/** Search conditions for letters. Empty fields match all letters. */
 export interface MailFilter {
   readonly From: string;
   readonly To: string;
   readonly Subject: string;
   readonly containWords: string;
-  /** ISO text; both ends belong to the range. */
+  /** Date range as ISO strings, both ends included. */
   readonly fromDate?: string;
   readonly toDate?: string;
-  /** 0 for any folder. */
+  /** Folder id, or 0 for all folders. */
   readonly folder: number;
-  /** Letters that are kept only here, of every account. */
+  /** Only letters that are stored on this computer alone, from all accounts. */
   readonly localMessage: boolean;
-  /** ">" for read letters, "=" for unread ones. */
+  /** ">" for read letters, "=" for unread ones, " " for both. */
   readonly readStatus: string;
-  /** "simple" for neither signed nor encrypted, "isSigned" or "isEncrypted". */
+  /** "isSigned", "isEncrypted", "simple" for letters that are neither, or " " for all. */
   readonly mesageStatus: string;
   readonly withAttachment: boolean;
 }
@@ -62,18 +62,18 @@ export interface MailFilter {
 export interface FilteredPreviewRequest extends RowsWanted {
   readonly choosedMailAccountId: number;
   readonly filter?: MailFilter;
-  /** A search for one text anywhere in a letter, in place of the filter; folder 0 is every folder. */
+  /** Searches all parts of the letters for one text; `filter` is ignored then. Folder 0 means all folders. */
   readonly searhParams?: { readonly searchString: string; readonly folderId: number };
-  /** Known people: a name also finds letters that hold only the address. */
+  /** Contacts whose names match the search, so that letters with only their addresses are found too. */
   readonly contacts?: readonly { readonly email?: string | null; readonly searchByFullName?: string }[];
   readonly hideReports?: boolean;
-  /** Only letters that this list shows, in place of all that the account has. */
+  /** Searches the letters of this list instead of all letters of the account. */
   readonly among?: FolderSubtype;
-  /** Besides all that the account has, what stands in the list of all mail. */
+  /** Searches the list of all mail in addition to all letters of the account. */
   readonly isAllMail?: boolean;
   readonly orderField?: string;
   readonly orderAscending?: string;
-  /** Places of the first and the last row wanted, both included. */
+  /** Indexes of the first and the last row, both included. */
   readonly startIndex?: number;
   readonly stopIndex?: number;
 }

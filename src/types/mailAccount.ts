@@ -2,28 +2,28 @@ import type { SpecialFolderInfo } from './mailFolder';
 import type { MailingSettings, MailProcessingRule } from './mailRules';
 import type { PkiItem } from './pkiItem';
 
-/** A row of the table `MailAccount`. Switches are 0 or 1. */
+/** A row of the table `MailAccount`. Boolean settings are 0 or 1. */
 export interface MailAccountProfile {
   readonly id: number;
   readonly email: string | null;
-  /** Name for the servers when it differs from the address. */
+  /** Login name for the mail servers, if it is not the e-mail address. */
   readonly login: string | null;
   readonly password: string | null;
-  /** The sender's name in letters. */
+  /** Sender name in outgoing letters. */
   readonly name: string | null;
   readonly photo: string | null;
-  /** How far back letters are kept, in seconds; 0 for all. */
+  /** Letters older than this number of seconds are not downloaded; 0 for no limit. */
   readonly syncPeriod: number | null;
   /** "imap" or "pop". */
   readonly incomeProtocol: string | null;
-  /** The incoming server, also of POP3. */
+  /** Host of the incoming server, for POP3 too. */
   readonly imapServer: string | null;
   readonly imapPort: number | null;
   readonly imapConnectionType: string | null;
   readonly smtpServer: string | null;
   readonly smtpPort: number | null;
   readonly smtpConnectionType: string | null;
-  /** JSON text of the `PkiItem` with which the account signs. */
+  /** Certificate that signs outgoing letters: a `PkiItem` as JSON. */
   readonly certificate: string | null;
   readonly addSignInfoToLetters: number | null;
   readonly addElectronicSign: number | null;
@@ -31,7 +31,7 @@ export interface MailAccountProfile {
   readonly emailMatchingForYours: number | null;
   readonly encryptOutgoingLetters: number | null;
   readonly encryptOutgoingForMyself: number | null;
-  /** Letters that came encrypted are kept in decrypted form. */
+  /** Stores received encrypted letters in decrypted form. */
   readonly inDecryptedForm: number | null;
   readonly inEncryptedForm: number | null;
   readonly imagesDisplay: number | null;
@@ -41,21 +41,21 @@ export interface MailAccountProfile {
   readonly sendCancel: string | null;
   readonly noticeDelivery: number | null;
   readonly noticeRead: number | null;
-  /** "request", "always" or "never". */
+  /** Whether to send read receipts: "request" (ask the user), "always" or "never". */
   readonly sendNoticeRead: string | null;
-  /** JSON text of the mail signatures. */
+  /** List of `MailSignature` as JSON. */
   readonly signParams: string | null;
   readonly hideReports: number | null;
   readonly eraseMailFromServer: number | null;
-  /** JSON text of `MailAccountParams`. */
+  /** `MailAccountParams` as JSON. */
   readonly otherParams: string | null;
-  /** 1 for a removed account of which the saved letters are kept. */
+  /** 1 if the account was removed, but the letters saved on this computer were kept. */
   readonly inactive: number | null;
-  /** Failed connections in a row. */
+  /** Number of consecutive failed connections. */
   readonly errorCount: number | null;
 }
 
-/** What an account keeps besides its columns. Several places write their own key and must leave the others alone. */
+/** Account data in the column `otherParams`. Several modules write it: each must change only its own key and keep the others. */
 export interface MailAccountParams {
   readonly mailProcessingRules?: readonly MailProcessingRule[];
   readonly mailingsSettings?: readonly MailingSettings[];
@@ -65,15 +65,15 @@ export interface MailAccountParams {
 
 interface MailServer {
   readonly server?: string;
-  /** A decimal number. */
+  /** A decimal number as text. */
   readonly port?: string;
-  /** Connection label, as the user chose it. */
+  /** One of the texts in `ENCRYPTIONS`. */
   readonly encryption?: string;
 }
 
-/** A mail account as the interface edits it. */
+/** A mail account as the window edits it. The database stores it as a `MailAccountProfile`. */
 export interface MailAccountRecord {
-  /** Absent until the account is stored. */
+  /** Undefined until the account is stored. */
   readonly id?: number;
   readonly mailAccountConnectionParams: {
     readonly mail: string;
@@ -115,14 +115,14 @@ export interface MailAccountRecord {
   readonly mailAccountMailings?: readonly MailingSettings[];
 }
 
-/** A text that ends the letters of an account. */
+/** A text that is added at the end of outgoing letters. */
 export interface MailSignature {
   readonly id: string;
   readonly name: string;
   readonly signTextHtml: string;
-  /** The text is as an editor of this program has handed it over: the user has seen all of it. */
+  /** The text is unchanged output of this program's editor, so it cannot have hidden parts that the user never saw. */
   readonly isTextSeen?: boolean;
   readonly default?: boolean;
-  /** Stands above the quoted text of a reply. */
+  /** Places the signature above the quoted text of a reply. */
   readonly addBeforeText?: boolean;
 }

@@ -1,17 +1,17 @@
 /** A row of the table `Folder`. */
 export interface MailFolder {
   readonly id: number;
-  /** The path exactly as the server names it, in modified UTF-7. */
+  /** The path on the server, in modified UTF-7. */
   readonly name: string | null;
   readonly decodedName: string | null;
   /** Sum of `FolderFlag` bits. */
   readonly flags: number | null;
   readonly accountId: number;
-  /** 1 for a folder that exists only in the store. */
+  /** 1 for a folder that exists only on this computer, not on the mail server. */
   readonly local: number | null;
 }
 
-/** Kinds of folders by which the store is asked; a switch that is set adds its `FolderFlag` bit. */
+/** Kinds of a mail folder. Each name stands for the bit of the same name in `FolderFlag`. */
 export type FolderKinds = Partial<
   Record<
     | 'Marked'
@@ -32,9 +32,9 @@ export type FolderKinds = Partial<
   >
 >;
 
-/** An account's folder for one purpose, kept under its name in `mailDefaultFolders` of the account. */
+/** A folder with a special purpose, such as Drafts or Trash. The account stores it under its name in `mailDefaultFolders`. */
 export interface SpecialFolderInfo {
-  /** The `FolderFlag` bit of the purpose. */
+  /** The `FolderFlag` bit for this purpose. */
   readonly flag: number;
   readonly name: string;
   readonly required: boolean;

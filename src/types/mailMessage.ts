@@ -1,24 +1,27 @@
 import type { PkiItem } from './pkiItem';
 
-/** Whoever has signed a letter. */
+/** Signer of a letter. */
 export interface LetterSigner extends PkiItem {
-  /** Others whose signatures stand beside his. */
+  /** Certificates of the other signers of the same letter. */
   readonly cosigners?: readonly PkiItem[];
-  /** Differs where his letters bring along different `issuers`, which are not stored. Unknown for letters of earlier versions. */
+  /**
+   * Hash of `issuers`, which are not stored. Letters of one signer may contain different CA certificates, and so need separate
+   * checks. Undefined for letters stored by earlier versions.
+   */
   readonly issuersMark?: string;
 }
 
-/** A letter as the window works with it: made from a stored row, or empty for one that is being written. */
+/** A letter in the window: a stored one, or a new one that is being written. */
 export interface MailMessage {
-  /** The stored row's id; 0 for a letter that was never stored. */
+  /** Id of the database row; 0 if the letter is not stored. */
   readonly id: number;
   readonly threadId: number;
-  /** ISO text. */
+  /** ISO string. */
   readonly Date: string | null;
   readonly Subject: string | null;
   readonly From: string | null;
   readonly Reply_To: readonly string[];
-  /** Each a bare address, or a name and the address in angle brackets. */
+  /** Each entry is an address, or a name followed by the address in angle brackets. */
   readonly To?: readonly string[];
   readonly Cc: readonly string[];
   readonly Bcc: readonly string[];
@@ -27,17 +30,17 @@ export interface MailMessage {
   readonly In_Reply_To: string | null;
   readonly References: readonly string[];
   readonly attributesId: number;
-  /** The plain text: the whole of a draft, the beginning of any other letter. */
+  /** Plain text of the letter: complete for a draft, otherwise only the beginning. */
   readonly preview: string;
   readonly isRemoved: boolean;
-  /** The account's id. */
+  /** Id of the mail account. */
   readonly profileId: number;
   readonly tag: string;
   readonly groupName: readonly string[];
   readonly groupEmails: readonly string[];
   readonly chosenGroupId?: number | string;
   readonly isViewed: boolean;
-  /** The letter came encrypted, whether or not it could be opened. */
+  /** The letter is encrypted, even if it could not be decrypted. `decryptStatus` tells whether it could. */
   readonly isDecrypted: boolean;
   readonly decryptStatus: boolean;
   readonly reDecrypted?: boolean;
@@ -46,35 +49,35 @@ export interface MailMessage {
   readonly signingTime: string;
   readonly verifyTime: string;
   readonly reVerifyed?: boolean;
-  /** Certificates or revocation lists have come or gone since it was opened. */
+  /** Certificates or revocation lists have changed since the letter was checked, so the verdict may be wrong. */
   readonly isOutdated?: boolean;
-  /** The letter is being checked or opened now. */
+  /** The letter is being verified or decrypted now. */
   readonly isBeingChecked?: boolean;
-  /** Why the last check could not be made. */
+  /** Why the signature could not be checked, as a text for the user. */
   readonly checkFailure?: string;
-  /** How many attachments it has. */
+  /** Number of attachments. */
   readonly containFiles: number;
   readonly profilePhoto: string;
   readonly certificate?: LetterSigner;
-  /** HTML from outside. */
+  /** HTML of the letter. Untrusted: it must be sanitized before it is shown. */
   readonly content: string | null;
-  /** How many letters the conversation has, when the letter was read together with it. */
+  /** Number of letters in the conversation; undefined if the letter was read without its conversation. */
   readonly chainLength?: number | null;
   readonly enableDeliveryReport: boolean;
   readonly recipientsOfDeliveryReport?: string | null;
   readonly enableReadReport: boolean;
   readonly recipientsOfReadReport?: string | null;
-  /** The sender asks to be told when the letter is read. */
+  /** The sender asks for a read receipt. */
   readonly sendReadReceipt: boolean;
-  /** The letter itself tells that another was read. */
+  /** The letter is itself a read receipt. */
   readonly mailRead: boolean;
-  /** Its only copy is on this device. */
+  /** The only copy of the letter is on this computer. */
   readonly localMessage: boolean;
-  /** Only until its server gets it: it was written here a moment ago. */
+  /** The letter was written on this computer and is not yet uploaded to the mail server. */
   readonly isUnfiled?: boolean;
 }
 
-/** What is known of a letter that somebody begins to write. */
+/** Initial values of a new letter. */
 export interface NewMessageParams
   extends
     Pick<MailMessage, 'profileId'>,

@@ -4,7 +4,9 @@ import type { FolderKinds, MailFolder } from './mailFolder';
 import type { MailMessage } from './mailMessage';
 import type { PkiItem } from './pkiItem';
 
-/** A stored letter, named by whoever shows it. Letters move meanwhile: only `id` is sure. */
+/**
+ * Identifies a stored letter. Only `id` is reliable: the other values may be outdated, because letters can move to other folders.
+ */
 export interface MessageRef {
   readonly id: number;
   readonly folderId: number;
@@ -18,9 +20,9 @@ export interface MoveMessagesRequest {
   readonly accountId: number;
   readonly messagesToMove: readonly MessageRef[];
   readonly targetFolderId: number;
-  /** Of several labels of a letter the one under which the user sees it: the others stay. */
+  /** Folder in which the user sees the letters. If a letter has several labels, only this one is replaced. */
   readonly shownFolderId?: number;
-  /** The letters' folder is about to go: they stay without one. */
+  /** The folder of the letters is about to be deleted: the letters stay on this computer without a folder. */
   readonly isFolderNotExist?: boolean;
 }
 
@@ -34,71 +36,74 @@ export interface MoveBetweenAccountsRequest {
 
 export interface DeleteMessagesRequest {
   readonly accountId: number;
-  /** The folder in which the user deletes them. */
+  /** Folder in which the user deletes the letters. */
   readonly folderId: number;
   readonly messagesToRemove: readonly MessageRef[];
 }
 
-/** An attachment of a letter to be written: `content` (Base64) or, when it is empty, the file at `path`. */
+/** An attachment of an outgoing letter: `content` in Base64 or, if that is empty, the file at `path`. */
 export interface MessageAttachmentInput {
   readonly name: string;
   readonly content?: string;
   readonly path?: string;
-  /** What was at `path` when it was attached: nothing else goes out in its place. */
+  /** State of the file when it was attached. If the file has changed since, the letter is not sent. */
   readonly attached?: FileFacts;
-  /** Of a picture that the letter's text shows as "cid:" and this id. */
+  /** Set for an image in the text of the letter, which refers to it as "cid:" and this id. */
   readonly contentId?: string;
 }
 
 export interface HiddenRecipient {
-  /** As it stands in `Bcc`. */
+  /** The entry of `Bcc`. */
   readonly recipient: string;
   readonly certificates: readonly PkiItem[];
 }
 
-/** A letter that is being written, as the window had it a few seconds ago. */
+/** Recovery data of a letter that was being written when the program crashed. */
 export interface UnfinishedLetter {
-  /** Of its tab. */
+  /** Key of the letter's tab. */
   readonly key: string;
   readonly letter: string;
-  /** Its files and what it quotes; empty if the end came before all of that was stored. */
+  /** Attachments and quoted text as JSON; empty if the program crashed before all of them were stored. */
   readonly enclosed: string;
 }
 
-/** What is to be noted of it: the letter, a part of what is enclosed, or both. The rest stays as it was noted before. */
+/** Update of the recovery data: the letter, one part of `enclosed`, or both. Everything else stays as stored before. */
 export interface UnfinishedNote {
   readonly key: string;
   readonly letter?: string;
   readonly enclosed?: { readonly part: number; readonly text: string; readonly isLast: boolean };
 }
 
-/** A letter to be sent or kept as a draft. */
+/** A letter to send or to save as a draft. */
 export interface SendMessageParams {
-  /** That of its tab; a letter that a service has ordered has that of the order. */
+  /** Key of the letter's tab. If a web service has requested the letter, this is the key of its command. */
   readonly key?: string;
   readonly message: MailMessage;
   readonly attaches?: readonly MessageAttachmentInput[];
   readonly sign: boolean;
-  /** The hash of the certificate that the user signs with. Changes of an account are shown before they are stored. */
+  /** Hash of the signing certificate that the window shows. If the stored account has another one, the letter is not sent. */
   readonly signer?: string;
   readonly encrypted: boolean;
-  /** The certificates that the letter is encrypted for. */
+  /** Certificates to encrypt the letter for. */
   readonly recipients?: readonly PkiItem[];
-  /** Whoever of `Bcc` gets an encrypted copy of his own: an envelope names everybody who can open it. */
+  /**
+   * Recipients from `Bcc` that get a separate encrypted copy, because an encrypted letter names the certificates of all its
+   * recipients.
+   */
   readonly hiddenRecipients?: readonly HiddenRecipient[];
   readonly isDraft: boolean;
-  /** Of a draft: the stored letters that it quotes. They stand in its text only when it goes out. */
+  /** Drafts only: ids of the quoted letters. Their text is added when the draft is sent. */
   readonly quotedIds?: readonly number[];
-  /** Of a draft: the letter goes out next. It is stored here at once, and nobody waits for a server. */
+  /** Drafts only: the draft is about to be sent, so it is stored on this computer without waiting for the mail server. */
   readonly isBeingSent?: boolean;
 }
 
-/** A folder as its account lists it, with its kinds as switches. */
+/** A mail folder with its `flags` as booleans. */
 export interface ListedFolder extends MailFolder {
   readonly parsedFlags: FolderKinds;
 }
 
-/** An account while it is set up: what its incoming server is asked with, and the folders to be created there. */
+/** The settings of a new account that are needed to test its incoming server and to create folders there. */
 export type MailConnectionForm = Pick<
   MailAccountRecord['mailAccountConnectionParams'],
   'mail' | 'login' | 'password' | 'incoming' | 'mailFolders'

@@ -2,123 +2,126 @@ import type { ErrorMsg } from './errors';
 import type { LetterSigner } from './mailMessage';
 import type { SpecialFolderInfo } from './mailFolder';
 
-/** What has become of the letters of a folder. The window only reads which folder it is. */
+/** Letters of a folder that were added, changed or deleted. */
 export interface FolderChanges {
   readonly folderId: number;
-  /** Numbers on the server, or ids of POP3 letters, or of stored ones. */
+  /** IMAP UIDs, POP3 ids, or database ids of letters. */
   readonly recieved: readonly (number | string)[];
   readonly changed: readonly (number | string)[];
   readonly removed: readonly (number | string)[];
 }
 
-/** What has become of an account: its folders that have to be shown anew. */
+/** Changes in the folders of an account, so that the window reloads them. */
 export interface ProfileChanges {
   readonly accountId: number;
   readonly folderChanges: readonly FolderChanges[];
-  /** Only of an account that could not be reached: how often in a row. */
+  /** Number of consecutive failed connections; undefined if the account was reached. */
   readonly connErrorsCount?: number;
 }
 
-/** What came of an action on letters: those that failed stand in `suberrors`, the others are done. */
+/** Result of an action on letters. `suberrors` tells why some letters failed; all others were processed. */
 export interface MailOperationResult {
   readonly status: boolean;
   readonly suberrors: readonly ErrorMsg[];
   readonly profileChanges?: ProfileChanges;
 }
 
-/** Who has written about what. */
+/** Sender and subject of a new letter, for the desktop notification. */
 export interface RecievedInfo {
   readonly from: string;
   readonly subject: string;
 }
 
-/** What a synchronisation has brought to an account. */
+/** Result of the sync of one account. */
 export interface MailSyncResult extends MailOperationResult {
   readonly messagesRecieved: number;
   readonly messagesChanged: number;
   readonly messagesRemoved: number;
   readonly recievedInfo?: readonly RecievedInfo[];
-  /** Folders have come or gone. */
+  /** Folders were added, renamed or deleted. */
   readonly needToRefreshFolders?: boolean;
 }
 
-/** What came of one letter that was kept here alone or put back on its server. */
+/** Result of moving one letter from the mail server to this computer, or back. */
 export interface LetterPlaceResult {
   readonly status: boolean;
-  /** 0 when there was nothing to do. */
+  /** 0 if the letter was already there. */
   readonly messagesChanged?: number;
   readonly suberrors: readonly ErrorMsg[];
   readonly folderChanges?: FolderChanges;
 }
 
-/** The same for whole conversations. */
+/** Result of moving whole conversations from the mail server to this computer, or back. */
 export type ThreadsPlaceResult = MailOperationResult & { readonly messagesChanged: number };
 
-/** What came of one letter that was moved to another account. */
+/** Result of moving one letter to another account. */
 export interface MessageMoveResult extends MailOperationResult {
-  /** The stored letter's id as text. */
+  /** Database id of the letter as text, not its Message-ID. */
   readonly messageId: string;
 }
 
-/** What came of saving a draft or a sent letter. */
+/** Result of saving a draft. */
 export interface MessageSaveResult extends MailOperationResult {
   readonly messageId?: string;
-  /** Id of the stored row. */
+  /** Id of the database row. */
   readonly msgId?: number;
 }
 
-/** How many entries a list has. */
+/** Number of letters or conversations in a list. */
 export interface ItemCounts {
   readonly total: number;
   readonly unread: number;
 }
 
-/** The counters of the mail screen, all of one moment. */
+/** Counters of the mail screen. */
 export interface MailCounts {
-  /** Of one account, by folder. */
+  /** By folder id, for one account. */
   readonly folders: Readonly<Record<number, ItemCounts>>;
   readonly allMail: ItemCounts;
   readonly saved: ItemCounts;
   readonly reports: ItemCounts;
 }
 
-/** What is known of a letter once its signature was checked and its envelope opened again. */
+/** Result of verifying and decrypting a letter again. */
 export interface SmimeCheckResult {
   readonly operationStatus: true;
   readonly isSigned: boolean;
   readonly verifyResult: boolean;
-  /** ISO text. */
+  /** ISO string. */
   readonly verifyTime: string;
-  /** ISO text; absent when the signature tells none. */
+  /** ISO string; undefined if the signature has no signing time. */
   readonly signingTime?: string;
   readonly signCertSaveStatus: boolean;
-  /** The certificates of all signers can be trusted. */
+  /** True if the certificates of all signers are trusted. */
   readonly signCertStatus: boolean;
   readonly signer?: LetterSigner;
-  /** An authority has not answered yet: the signer's certificate may turn out to be revoked. */
+  /** A CA has not answered yet, so the signer's certificate may still turn out to be revoked. */
   readonly isPreliminary?: boolean;
   readonly isEncrypted: boolean;
   readonly decryptResult: boolean;
   readonly containFiles: number;
-  /** The letter's text, or that it is encrypted: both only where the window shows another one. */
+  /**
+   * Text of the letter, or a notice that it is encrypted. `content` and `contentHtml` are only set if the window shows another
+   * text.
+   */
   readonly content?: string;
   readonly contentHtml?: string;
 }
 
-/** What a mail server has said to the settings of an account. */
+/** Result of testing the connection settings of an account. */
 export interface ConnectionTestResult {
   readonly status: boolean;
-  /** By the names of `mailDefaultFolders`; `enabled` are those that the server has. */
+  /** Folders with a special purpose, by name. `enabled` is true for those that the server already has. */
   readonly defaultFolders: Readonly<Record<string, Omit<SpecialFolderInfo, 'location'>>>;
   readonly capabilityCreateSpecialUse: boolean;
 }
 
 export interface ConnectionError extends ErrorMsg {
-  /** 2, 5 and 6: something is wrong with the login; any other: with the connection. */
+  /** 2 (no TLS), 5 (wrong login) and 6 (IMAP switched off) are login failures, all others connection failures. */
   readonly statusError: number;
 }
 
-/** What came of the folders that a server was asked for: `status` is true when it has them all. */
+/** Result of creating folders on the mail server. `status` is true if all requested folders exist now. */
 export interface ServerFoldersResult extends ConnectionTestResult {
   readonly defaultFolders: Readonly<Record<string, SpecialFolderInfo>>;
 }

@@ -1,18 +1,18 @@
-/** What is done by itself with the letters of a mail account, as its lists in `otherParams` keep it. */
+/** Automatic processing of letters, as stored in the column `otherParams` of a mail account. */
 
 export interface NamedAddress {
   readonly name?: string;
   readonly email: string;
 }
 
-/** One rule for incoming letters; the list's order is the order in which rules run. */
+/** A rule for incoming letters. Rules run in the order of the list. */
 export interface MailProcessingRule {
   readonly id: string;
   readonly enable: boolean;
   readonly name: string;
-  /** The rule failed lately and the user has not seen it yet. */
+  /** The rule has failed, and the user has not seen the failure yet. */
   readonly error?: boolean;
-  /** One condition is enough; otherwise all must hold. */
+  /** True if one matching condition is enough, false if all of them must match. */
   readonly isAtLeastOne?: boolean;
   readonly conditions: readonly RuleCondition[];
   readonly action: RuleAction;
@@ -30,7 +30,7 @@ export interface RuleCondition {
     | 'size'
     | 'status'
     | 'allIncoming';
-  /** Absent counts as "contain". */
+  /** Defaults to "contain". */
   readonly matchSeverity?: 'contain' | 'not contain' | '==' | '!=' | '>' | '<';
   readonly value: string;
   readonly contacts: readonly NamedAddress[];
@@ -48,12 +48,12 @@ export interface RuleAction {
   readonly markAsRead?: boolean;
   readonly autoForward?: boolean;
   readonly autoForwardRecipients?: readonly NamedAddress[];
-  /** No later rule runs on a letter that this one matched. */
+  /** Skips the remaining rules for letters that match this one. */
   readonly finishProcessing?: boolean;
   readonly applyToExisting?: boolean;
 }
 
-/** What a rule can do with a letter: the boolean fields of `RuleAction`. `applyToExisting` only tells with which letters. */
+/** Names of the actions: the boolean properties of `RuleAction`, except `applyToExisting`, which only selects the letters. */
 export type RuleActionName = Exclude<
   {
     [Field in keyof RuleAction]-?: NonNullable<RuleAction[Field]> extends boolean ? Field : never;
@@ -61,17 +61,17 @@ export type RuleActionName = Exclude<
   'applyToExisting'
 >;
 
-/** One automatic mailing: the files of watched folders go out as attachments. */
+/** An automatic mailing: files from watched folders are sent as attachments. */
 export interface MailingSettings {
   readonly id: string;
   readonly enable: boolean;
   readonly name: string;
   readonly foldersPaths: readonly { readonly value: string }[];
-  /** May hold "[filename]", "[date]" and "[datetime]", as the text may. */
+  /** May contain the placeholders "[filename]", "[date]" and "[datetime]", like `messageText`. */
   readonly subject: string;
   readonly recipients: readonly NamedAddress[];
   readonly messageText: string;
-  /** "default" for none. */
+  /** Id of the mail signature, or "default" for none. */
   readonly messageTextSignId: string;
   readonly enableDeliveryReport: boolean;
   readonly enableReadReport: boolean;

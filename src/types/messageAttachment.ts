@@ -1,18 +1,17 @@
 import type { Moment } from './fileInfo';
 
-/** An attachment of a letter. */
 export interface MessageAttachment {
   readonly previewId: number;
   readonly contentType?: string | null;
   readonly filename?: string | null;
   /** The bytes as Base64 text. */
   readonly content?: string | null;
-  /** To be stored in place of `content`: a copy of this file, for attachments too large for the memory. */
+  /** Path of a file to store instead of `content`, for attachments too large for memory. */
   readonly file?: string;
-  /** Relative to the attachments folder; filled in by the store. */
+  /** Path of the stored file, relative to the attachments folder. Set by the database. */
   readonly contentPath?: string | null;
   readonly size?: number | null;
-  /** Only of inline parts: the name under which the letter's text shows them. */
+  /** Inline images only: the id that the text of the letter refers to. */
   readonly contentId?: string | null;
 }
 
@@ -20,13 +19,13 @@ export interface StoredAttachment extends MessageAttachment {
   readonly id: number;
 }
 
-/** What is known of an attachment without its content, which can be larger than the window bears. */
+/** An attachment without its content, which may be too large for the window. */
 export type ListedAttachment = Pick<
   StoredAttachment,
   'id' | 'previewId' | 'filename' | 'size' | 'contentId' | 'contentPath'
 >;
 
-/** A picture inside a letter being written or inside a mail signature. */
+/** An image in the text of a letter that is being written, or in a mail signature. */
 export interface InlineImageRecord {
   readonly contentType?: string;
   readonly name: string;
@@ -34,16 +33,19 @@ export interface InlineImageRecord {
   readonly content: string;
   readonly size: number;
   readonly contentId: string;
-  /** Only of signature pictures: the account, and the signature's id in the account's list. */
+  /** Images in mail signatures only: ids of the account and of the `MailSignature`. */
   readonly mailAccountId?: number;
   readonly signId?: string;
 }
 
-/** An attachment as the documents archive lists it, beside plain files. */
+/** An attachment of a stored letter, as listed on the documents screen. */
 export interface MailAttachmentEntry {
   /** The path relative to the attachments folder. */
   readonly id: string;
-  /** Its own id and that of its letter: paths are given again when a letter has gone. */
+  /**
+   * Database ids of the attachment and of its letter. `path` is not unique over time: after a letter is deleted, another
+   * attachment may get its path.
+   */
   readonly attachmentId: number;
   readonly previewId: number;
   readonly path: string;
@@ -51,21 +53,21 @@ export interface MailAttachmentEntry {
   readonly name: string;
   readonly dirname: string;
   readonly extname: string;
-  /** The letter's date. */
+  /** Date of the letter. */
   readonly birthtime: Moment;
   readonly content: string | null;
   readonly contentId: string | null;
   readonly contentType: string | null;
   readonly isOriginalFile: true;
   readonly fromTmpDir: true;
-  /** Its letter came encrypted. */
+  /** The letter was encrypted. */
   readonly wasEncrypted?: boolean;
   readonly sourceMessageInfo: {
     readonly from: string | null;
     readonly accountName: string | null;
     readonly subject: string | null;
   };
-  /** Never there. They are named since the archive asks every entry of its list for them, attachment or file. */
+  /** Always undefined. Declared because the documents screen reads these properties of every entry, file or attachment. */
   readonly mtime?: undefined;
   readonly atime?: undefined;
   readonly ctime?: undefined;

@@ -1,18 +1,17 @@
 import type { ParsedFlags } from './messagePreview';
 
-/** New flags of one letter: true sets a bit, an absent switch leaves it, any other value clears it. */
+/** New flags of a letter: true sets a flag, undefined keeps it, any other value clears it. */
 export interface FlagChange extends Partial<Record<keyof ParsedFlags, boolean | number | null>> {
   readonly accountId: number;
   readonly folderId: number;
   readonly previewId: number;
 }
 
-/** Where a letter is moved to. */
 export interface MoveTarget {
   readonly folderId: number;
-  /** The letter's only copy is here from now on. */
+  /** Marks the letter as stored only on this computer. */
   readonly makeLocal?: boolean;
-  /** The letter's number in the new folder, when the server has told it. */
+  /** UID of the letter in the new folder, if the server has reported it. */
   readonly UID?: number;
   readonly popUID?: string;
 }
@@ -22,19 +21,19 @@ export interface MoveInfo {
   readonly localMessage: number | null;
 }
 
-/** What is known of letters that shall be moved, in the order asked. */
+/** The letters to be moved, in the order of the request. */
 export interface MovesInfo {
   readonly resultInfos: MoveInfo[];
-  /** Letters that are not stored. */
+  /** Ids for which no letter is stored. */
   readonly idsWithErrors: number[];
 }
 
-/** Which letter stands behind an id, and where. */
+/** Current location of a stored letter. */
 export interface MessagePlace {
   readonly id: number;
   readonly folderId: number;
   readonly threadId: number | null;
   readonly messageId: string | null;
-  /** The account of the folder; null when the folder is gone. */
+  /** Account of the folder; null if the folder is deleted. */
   readonly accountId: number | null;
 }

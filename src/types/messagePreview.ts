@@ -1,4 +1,4 @@
-/** The flags of a letter as fields of their own, 0 or 1; the store adds them to every letter it hands out. */
+/** The bits of `allFlags` as separate properties, 0 or 1. The database adds them to every letter that it returns. */
 export interface ParsedFlags {
   isViewed: number;
   isAnswered: number;
@@ -11,12 +11,12 @@ export interface ParsedFlags {
   isSubmitted: number;
 }
 
-/** One stored letter: a row of the table `Preview`. Switches are 0 or 1, dates ISO texts in UTC. */
+/** A stored letter: a row of the table `Preview`. Booleans are 0 or 1, dates are ISO strings in UTC. */
 export interface PreviewRow {
   id: number;
-  /** The server's number of the letter within its folder; 0 or null when the letter has none there. */
+  /** IMAP UID of the letter in its folder; 0 or null if it has none. */
   UID: number | null;
-  /** The POP3 server's own id of the letter; unique within one mailbox only. */
+  /** Id of the letter on the POP3 server, unique only within one mailbox. */
   popUID: string | null;
   folderId: number;
   accountId: number | null;
@@ -38,13 +38,13 @@ export interface PreviewRow {
   allFlags: number | null;
   isSigned: number | null;
   verifyStatus: number | null;
-  /** JSON text of the signer's `PkiItem`. */
+  /** The signer's certificate: a `PkiItem` as JSON. */
   signerCert: string | null;
   signingTime: string | null;
   verifyTime: string | null;
   isEncrypted: number | null;
   decryptStatus: number | null;
-  /** How many attachments the letter has. */
+  /** Number of attachments; null while the letter is still being processed. */
   containAttachments: number | null;
   enableDeliveryReport: number | null;
   enableReadReport: number | null;
@@ -53,42 +53,42 @@ export interface PreviewRow {
   sendReadReceipt: number | null;
   threadId: number | null;
   attachesInfo: string | null;
-  /** 1 for a letter whose only copy is here. No synchronisation may remove it. */
+  /** 1 if the only copy of the letter is on this computer. A sync must never delete it. */
   localMessage: number | null;
   isReport: number | null;
 }
 
-/** A letter as the store hands it out. */
+/** A letter as the database returns it. */
 export interface StoredPreview extends PreviewRow, ParsedFlags {
   /** Message-IDs of the letters that this one refers to. */
   references: string[];
-  /** It was written here, and its server has still to get it. */
+  /** The letter was written on this computer and is not yet uploaded to the mail server. */
   isUnfiled?: boolean;
 }
 
-/** The source of a letter: its bytes stand in a file, or in the row itself when no file could be written. */
+/** The raw source of a letter. It is stored in a file, or in the database row if no file could be written. */
 export interface MessageSourceRecord {
-  /** Filled in by the store when it saves the letter. */
+  /** Set by the database when it saves the letter. */
   previewId?: number;
   content: Uint8Array;
-  /** To be stored in place of `content`: a copy of this file, for letters too large for the memory. */
+  /** Path of a file to store instead of `content`, for letters too large for memory. */
   file?: string;
-  /** Relative to the messages folder. */
+  /** Path of the stored file, relative to the messages folder. */
   contentPath?: string | null;
-  /** The letter as HTML, or a text that it could not be decrypted. */
+  /** HTML of the decrypted letter, or a notice that it could not be decrypted. */
   decryptedContent?: string | null;
   decryptedContentPath?: string | null;
 }
 
-/** A letter to be stored. Columns that it does not name stay empty, or as they are when a draft is saved again. */
+/** A letter to store. Missing columns stay empty, or unchanged if a draft is saved again. */
 export interface MessagePreview extends Partial<PreviewRow>, Partial<ParsedFlags> {
   readonly folderId: number;
   readonly accountId: number;
   readonly messageId: string;
   readonly messageValue?: MessageSourceRecord;
   readonly references?: readonly string[];
-  /** Under which the server has given the `UID`: the letter is refused once the folder is known under another one. */
+  /** IMAP UIDVALIDITY that the `UID` belongs to. If the folder has another one now, the letter is not saved. */
   readonly uidValidity?: number;
-  /** It was written here, and its server has still to get it. */
+  /** The letter was written on this computer and is not yet uploaded to the mail server. */
   readonly isUnfiled?: boolean;
 }

@@ -3,63 +3,66 @@ export interface Size {
   readonly height: number;
 }
 
-/** An area of a page, in points: 72 an inch. */
+/** An area of a page, in points (1/72 inch). */
 export interface AreaDimensions extends Size {
-  /** From the page's left edge, as the reader sees it. */
+  /** Distance from the left edge of the displayed page. */
   readonly horizontalPadding: number;
-  /** From its lower edge. */
+  /** Distance from the lower edge. */
   readonly verticalPadding: number;
 }
 
-/** The edges that the user counts the distances from; the stored ones count from the left and lower edge all the same. */
+/** Page edges from which the window shows the distances. `AreaDimensions` always counts from the left and lower edges. */
 export interface PlacementOnPage {
   readonly horizontal: 'left' | 'center' | 'right';
   readonly vertical: 'top' | 'center' | 'bottom';
 }
 
-/** A marked area of a PDF page. */
+/** An area for the printed stamp on a PDF page. */
 export interface PdfMarkedArea {
   readonly title?: string;
-  /** "certification" is the stamp of the own signature, "arbitrary" stands for the pages that get it. */
+  /** "certification" is the stamp itself, "arbitrary" only selects the pages to stamp. */
   readonly type?: 'certification' | 'arbitrary' | 'signatory';
   readonly isNewArea?: boolean;
   readonly isEmpty?: boolean;
   readonly isVisible?: boolean;
   readonly dimensionsDocument?: Partial<AreaDimensions>;
-  /** The same in pixels of the screen: 96 an inch, and from the upper edge. */
+  /** The same area in screen pixels (1/96 inch). `verticalPadding` is the distance from the upper edge here. */
   readonly dimensionsDisplay?: Partial<AreaDimensions>;
   readonly placementOnPage?: PlacementOnPage;
-  /** The page that it was placed on; counted from 1. */
+  /** Page on which the area was placed, counted from 1. */
   readonly pageNumber?: number;
   /** Size of the rendered stamp. */
   readonly stampSize?: Size;
-  /** The factor by which the rendered stamp fits into the area. */
+  /** Scale at which the rendered stamp fits into the area. */
   readonly scaleImage?: number;
-  /** The rendered stamp, two pixels a point: a picture as Base64 text. */
+  /** Image of the rendered stamp in Base64, with two pixels per point. */
   readonly pdfToImg?: string | null;
-  /** The same as a data URL. */
+  /** The same image as a data URL. */
   readonly stampImage?: string;
 }
 
-/** What drawing a stamp adds to its area. */
+/** Properties that are set when the stamp is drawn. */
 export type StampPicture = Required<
   Pick<PdfMarkedArea, 'stampSize' | 'scaleImage' | 'stampImage'> & { readonly pdfToImg: string }
 >;
 
-/** The look of a stamp. */
+/** Layout of a printed stamp. */
 export interface StampMockupSettings {
-  /** "fitMockup" gives the area the size of the stamp, "actualSize" the stamp the size of the area. */
+  /**
+   * "fitArea" scales the stamp to its area, "fitMockup" resizes the area to the stamp, "actualSize" draws the stamp as large as
+   * the area.
+   */
   readonly position?: 'fitArea' | 'fitMockup' | 'actualSize';
-  /** White; otherwise the page shows through. */
+  /** Fills the background with white. Otherwise it is transparent. */
   readonly addBackground?: boolean;
   readonly addBorders?: boolean;
-  /** Path of a picture; empty for none. */
+  /** Path of an image file; empty for no logo. */
   readonly logotype?: string;
-  /** The logo stays chosen, but is not drawn. */
+  /** Hides the logo, but keeps its path. */
   readonly isHiddenLogo?: boolean;
 }
 
-/** What a line of a stamp can tell of the certificate, or of the moment of signing. */
+/** Values that a line of the stamp can show: details of the certificate, or the signing time. */
 export type StampDataKey =
   | 'signTime'
   | 'validityTimeSpan'
@@ -70,54 +73,54 @@ export type StampDataKey =
   | 'organizationName'
   | 'issuerFriendlyName';
 
-/** One line of a stamp: what it is called, and where its value comes from. */
+/** One line of a printed stamp. */
 export interface StampRequisite {
   readonly title: string;
-  /** A detail of the certificate; without it the line has only the user's own text. */
+  /** Value to show. If undefined, the line can only show `editedValue`. */
   readonly dataKey?: StampDataKey;
-  /** Only such lines are printed. */
+  /** Prints the line. */
   readonly isEnabled?: boolean;
-  /** The user may give a text of his own. */
+  /** Allows the user to enter another text. */
   readonly isEditable?: boolean;
-  /** Belongs to the standard set. */
+  /** Belongs to the standard lines, see `centralDisplayType`. */
   readonly isZode?: boolean;
   readonly editedValueCharLimit?: number;
-  /** The user's own text stands in place of the certificate's. */
+  /** Prints `editedValue` instead of the value from the certificate. */
   readonly isUsedEditedValue?: boolean;
   readonly editedValue?: string;
 }
 
 export interface StampRequisitesSettings {
-  /** Columns at the sides make the stamp wider. */
+  /** Side columns of the stamp, which make it wider. */
   readonly position?: 'default' | 'left' | 'right' | 'leftAndRight';
-  /** Whether the panel offers only the standard lines. Printed are all that are enabled. */
+  /** "byZode" shows only the standard lines in the settings panel. All enabled lines are printed in both cases. */
   readonly centralDisplayType?: 'byZode' | 'arbitrary';
-  /** In the order of printing. */
+  /** Lines of the stamp, from top to bottom. */
   readonly central?: readonly StampRequisite[];
 }
 
 export type PagesSelection = 'all' | 'some' | 'last';
 
-/** Where and how the stamp of a signature is put on the pages of a PDF file. */
+/** Settings of the printed stamp: its position, layout, lines and pages. */
 export interface StampAreaSettings {
   readonly pdfMarkedArea?: PdfMarkedArea;
   readonly mockupSettings?: StampMockupSettings;
   readonly requisitesSettings?: StampRequisitesSettings;
   readonly pagesSelection?: PagesSelection;
-  /** For "some"; counted from 1. */
+  /** Pages to stamp if `pagesSelection` is "some", counted from 1. */
   readonly pageNumbers?: readonly number[];
 }
 
-/** What stands open in the stamp's panel of a tab. */
+/** Expanded sections of the stamp settings panel. */
 export interface StampPanelSections {
   readonly showPdfMarkedAreaSettings?: boolean;
   readonly showPdfRequisitesSettings?: boolean;
 }
 
-/** The state of the stamp's panel in one tab. */
+/** State of the stamp settings panel in one tab. */
 export interface PdfViewerParameters {
   readonly openSettings?: StampPanelSections;
-  /** The area that the panel edits. */
+  /** Type of the area that the panel edits. */
   readonly pdfSettingsAreaType?: PdfMarkedArea['type'];
   readonly showSettingsPanel?: boolean;
 }

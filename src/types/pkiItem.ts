@@ -3,8 +3,8 @@ import type { Moment } from './fileInfo';
 export type StoreCategory = 'MY' | 'ROOT' | 'CA' | 'AddressBook' | 'Request';
 
 /**
- * A certificate or revocation list as it travels between processes and into settings.
- * Records with equal `hash` stand for the same object; one that carries `x509` is resolved from that text.
+ * A certificate or CRL, as it is sent between processes and stored in settings. It is found in the store by `hash`, unless `x509`
+ * contains the certificate itself.
  */
 export interface PkiItem {
   /** SHA-1 thumbprint, 40 lower-case hexadecimal digits. */
@@ -14,9 +14,9 @@ export interface PkiItem {
   readonly format?: string;
   readonly category?: StoreCategory;
   readonly provider?: string;
-  /** The item's place in the provider's store, handed back unchanged. */
+  /** Location in the store of the crypto provider. Opaque: pass it back unchanged. */
   readonly uri?: string;
-  /** Not empty when the private key is in a key container. */
+  /** Not empty if the private key is in a key container. */
   readonly key?: string;
   readonly subjectName?: string;
   readonly subjectFriendlyName?: string;
@@ -26,34 +26,37 @@ export interface PkiItem {
   readonly serial?: string;
   readonly notBefore?: Moment;
   readonly notAfter?: Moment;
-  /** Dotted object identifiers. */
+  /** The algorithms are OIDs in dotted form. */
   readonly signatureAlgorithm?: string;
   readonly signatureDigestAlgorithm?: string;
   readonly publicKeyAlgorithm?: string;
-  /** Whether the certificate's chain was found valid; absent as long as nobody has checked it. */
+  /** Whether the certificate chain is valid; undefined if it was not checked yet. */
   readonly status?: boolean;
-  /** Why `status` is false, in one sentence for the user: shown only, never stored or sent to a service. */
+  /** Why `status` is false, as a sentence for the user. Never stored or sent to web services. */
   readonly reason?: string;
-  /** An authority was out of reach or is late: `status` may soon be another one, and is to be asked for again. Never stored, either. */
+  /** A CA did not answer in time, so `status` may change and must be checked again later. Never stored. */
   readonly isUnanswered?: boolean;
-  /** Nobody can tell whether the certificate was revoked: `status` is false for that alone. */
+  /** `status` is false only because the revocation status is unknown. */
   readonly isUnproven?: boolean;
   /**
-   * On the signer of a letter whose `status` is false: it was true before. The letter was there then, and is good again when its authority is
-   * trusted again, also if the certificate has expired in the meantime.
+   * Signers of letters only: `status` is false now, but was true in an earlier check. If the CA becomes trusted again, the signer
+   * is valid again, even if the certificate has expired since.
    */
   readonly wasValid?: boolean;
-  /** It was revoked, or one of its issuers, whatever else is wrong with it. Never stored. */
+  /** The certificate or one of its issuers was revoked. Never stored. */
   readonly isRevoked?: boolean;
-  /** Its key was issued for other uses, such as signatures: nothing can be encrypted for it. Never stored. */
+  /** The key usage of the certificate does not allow encryption. Never stored. */
   readonly isNotForEncryption?: boolean;
   readonly isSelfSigned?: boolean;
   readonly eku?: readonly string[];
   readonly verified?: boolean;
   readonly encrypted?: boolean;
-  /** The certificate's own text in Base64, with or without marker lines. */
+  /** The certificate in Base64, with or without PEM header and footer lines. */
   readonly x509?: string;
-  /** Such texts of authorities that came with it. They help to find its issuers, and are never trusted for it. Never stored. */
+  /**
+   * CA certificates that came with this one, in the format of `x509`. They help to build the chain, but are not trusted
+   * themselves. Never stored.
+   */
   readonly issuers?: readonly string[];
 
   readonly lastUpdate?: Moment;

@@ -5,7 +5,7 @@ export interface MCHDFileRequest {
   /** The file to read; without it the user chooses one. */
   readonly pathToMCHD?: string;
   readonly filterParams?: FileFilter;
-  /** The dialog begins in the data folder. */
+  /** Opens the dialog in the data folder. */
   readonly openBaseDir?: boolean;
 }
 
@@ -13,10 +13,10 @@ export interface MCHDFileRequest {
 export interface MCHDFileProps {
   readonly fileInfo: FileInfo;
   /**
-   * JSON text of the document: the root element under its name; in each element text under "_", attributes under "$",
-   * children as lists under their names. An element of nothing but text is that text.
+   * The XML document as JSON: attributes under "$", text under "_", child elements as arrays under their names. An element that
+   * contains only text is a string.
    */
   readonly xmlObject: string;
-  /** The same of the schema that the document satisfies; absent when its kind is not known. */
+  /** Schema that the document satisfies, in the same format; undefined if no known schema fits. */
   readonly xsdObject?: string;
 }

@@ -2,14 +2,14 @@ import type { ErrorMsg } from './errors';
 import type { FileInfo } from './fileInfo';
 import type { SignerProps } from './signatures';
 
-/** The network services of a signature, and the time stamps that a plain one gets. */
+/** Services used for signing, and the time stamps to add to signatures without a CAdES format. */
 export interface TimestampSettings {
   readonly timestampOnSign?: boolean;
   readonly timestampOnData?: boolean;
-  /** Addresses of the services. */
+  /** URLs of the time stamp service and the OCSP service. */
   readonly TSP?: string;
   readonly OCSP?: string;
-  /** For the time-stamp service only. */
+  /** Uses the proxy for the time stamp service, not for OCSP. */
   readonly useProxy?: boolean;
   readonly proxyAdress?: string;
   readonly proxyPort?: string;
@@ -22,14 +22,14 @@ export interface SignParams {
   readonly signatureStandard?: string;
   /** "PEM" or "DER". */
   readonly signatureEncoding?: string;
-  /** Without its dot. */
+  /** Without the dot. */
   readonly signatureExtension?: string;
   readonly signType?: 'attached' | 'detached';
   readonly settingsCMS: TimestampSettings;
   readonly settingsCAdES?: TimestampSettings;
-  /** The document of a detached signature that gets a further signer, as an earlier check found it. */
+  /** Path of the signed document, if a signature is added to a detached signature file. */
   readonly originalFile?: string;
-  /** Names the document inside a signature that gets a further signer, as an earlier check found it. */
+  /** Digest of the signed document from an earlier check, in hex. If the document has changed since, no signature is added. */
   readonly contentDigest?: string;
 }
 
@@ -40,24 +40,26 @@ export interface EncryptParams {
   readonly encryptionAlgorithm?: string;
 }
 
-/** One file that an operation made or kept. */
+/** A file that an operation created, or its unchanged source file. */
 export interface ResultFileInfo extends FileInfo {
-  /** What the check of a new signature found out. */
+  /** Result of checking the new signature. */
   readonly signProps?: readonly SignerProps[];
-  /** The result list shows it, and the deletion of sources spares it. */
+  /**
+   * The file is a final result, not an intermediate file: it is listed in the result tab, and not deleted with the source files.
+   */
   readonly isFinal?: boolean;
   /** The document of a detached signature. */
   readonly isOriginalFile?: boolean;
-  /** A power of attorney, or a signature of one. */
+  /** A power of attorney or its detached signature. */
   readonly isMCHD?: boolean;
-  /** A second one, in the documents folder. */
+  /** An additional copy in the Archive, the user's folder of documents. */
   readonly isCopy?: boolean;
 }
 
-/** What one step on a file gives. */
+/** Result of signing or encrypting one file. */
 export interface StepResult {
-  /** What was made comes first. Sources that are to be deleted are left out: whoever runs the steps deletes them. */
+  /** New files first, then the source file, unless it is to be deleted. The caller deletes it. */
   readonly files: readonly ResultFileInfo[];
-  /** What went wrong once they were made, and takes nothing from them. */
+  /** A problem that occurred after the files were created. They can be used all the same. */
   readonly remark?: ErrorMsg;
 }

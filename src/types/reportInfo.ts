@@ -1,8 +1,8 @@
-/** Who confirmed a letter, as a delivery notification or a read receipt says it. */
+/** Contents of a delivery notification or read receipt. */
 export interface ReportInfo {
-  /** The letter that is the report. */
+  /** Id of the letter that contains the report. */
   readonly previewId: number;
-  /** Message-ID of the letter that it reports on. */
+  /** Message-ID of the delivered or read letter. */
   readonly targetMessageId: string;
   /** "Tue, 05 Mar 2024 10:00:00 GMT". */
   readonly reportDate: string;

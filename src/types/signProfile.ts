@@ -4,47 +4,47 @@ import type { StampAreaSettings } from './pdfStamp';
 import type { PkiItem } from './pkiItem';
 import type { TimestampSettings } from './processing';
 
-/** A named set of signing, encryption and output settings. What is absent counts as off or empty. */
+/** A named set of signing, encryption and output settings. Missing settings count as off or empty. */
 export interface SignProfile {
-  /** The number of its stored row; absent while it has none. */
+  /** Id of the database row; undefined if the profile is not stored yet. */
   readonly id?: number;
   readonly profileName?: string;
-  /** "CMS" and "CAdES" stand in profiles of earlier generations for "CAdES-BES" and "CAdES-XLT1". */
+  /** Profiles of earlier versions may contain "CMS" for "CAdES-BES", and "CAdES" for "CAdES-XLT1". */
   readonly signatureStandard?: string;
   /** "DER", or "PEM" for Base64 text. */
   readonly signatureEncoding?: string;
   readonly signType?: 'attached' | 'detached';
-  /** Without its dot. */
+  /** Without the dot. */
   readonly signatureExtension?: string;
-  /** Of encrypted files: "DER" or "BASE-64". */
+  /** Encoding of encrypted files: "DER" or "BASE-64". */
   readonly fileEncoding?: string;
   readonly encryptionAlgorithm?: string;
   readonly operationSign?: boolean;
   readonly operationArchiving?: boolean;
   readonly operationEncryption?: boolean;
-  /** Kept as it came; nothing reads it. */
+  /** Not used, but kept when the profile is saved. */
   readonly operationDecryption?: boolean;
-  /** The results go into `selectedPath`. */
+  /** Saves the results in `selectedPath`. */
   readonly isPathToSave?: boolean;
   readonly selectedPath?: string;
-  /** Kept as it came; nothing reads it. */
+  /** Not used, but kept when the profile is saved. */
   readonly operationSave?: boolean;
-  /** The documents folder gets copies of the results. */
+  /** Also saves copies of the results in the Archive, the user's folder of documents. */
   readonly operationCopy?: boolean;
   readonly deleteSourceFiles?: boolean;
   readonly separateArchivesForSignResults?: boolean;
   readonly isAddStampToPdf?: boolean;
   readonly settingsCMS?: TimestampSettings;
   readonly settingsCAdES?: TimestampSettings;
-  /** Kept as it came; nothing reads it. */
+  /** Not used, but kept when the profile is saved. */
   readonly profileSaved?: boolean;
-  /** An empty record when none is chosen. */
+  /** An empty object if no certificate is chosen. */
   readonly selectedCertificateOfSign?: PkiItem;
   readonly selectedCertificatesOfEncryption?: readonly PkiItem[];
-  /** The stamp and its pages; without its pictures, which are drawn for each signature. */
+  /** Settings of the printed stamp. Its image is not stored, because it is drawn for each signature. */
   readonly imageArea?: StampAreaSettings;
-  /** A power of attorney that goes along with the signatures; its id is its path. */
+  /** Power of attorney that is copied beside the signatures. `id` is the path of the file. */
   readonly MCHD?: FileInfo & { readonly id?: string };
-  /** Detached signatures of the principal under that power of attorney. */
+  /** Detached signatures of the power of attorney. */
   readonly MCHDSigns?: readonly DocumentFileEntry[];
 }

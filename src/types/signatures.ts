@@ -3,105 +3,107 @@ import type { PkiItem } from './pkiItem';
 
 /** One time stamp of a signer. */
 export interface TSPProps {
-  /** What it stamps, as a `StampType` number: 1 the content, 2 the signature, 4 the evidence, 8 everything. */
+  /**
+   * What the time stamp covers, as a `StampType`: 1 the content, 2 the signature, 4 the revocation data as well, 8 everything.
+   */
   readonly Type: number;
   readonly Time: Moment;
-  /** The stamp verifies, and it was made for this very signature. */
+  /** The time stamp is valid and belongs to this signature. */
   readonly StampIsValid: boolean;
-  /** Why it is not valid, in one sentence for the user. */
+  /** Why the time stamp is invalid, as a sentence for the user. */
   readonly reason?: string;
   readonly TsaName: string;
   readonly TSACertificate?: PkiItem;
-  /** The service's certificate was good for time stamps at the stamp's time. */
+  /** The certificate of the time stamp service was valid when the time stamp was made. */
   readonly TSACertIsValid: boolean;
   /** Lower-case hexadecimal digits. */
   readonly SerialNumber: string;
   readonly PolicyID: string;
-  /** Lower-case hexadecimal digits: records reach the page as JSON. */
+  /** Lower-case hexadecimal digits, because the page receives JSON. */
   readonly DataHash: string;
   readonly DataHashAlgOID: string;
-  /** Seconds. */
+  /** In seconds. */
   readonly Accuracy: number;
   readonly HasNonce: boolean;
   readonly Ordering: boolean;
 }
 
-/** The OCSP response that a signer carries. Times given as text are local date-times in the long English form. */
+/** The OCSP response that is stored in a signature. Times of type string have the format of `Date.toString()`. */
 export interface OCSPProps {
-  /** The responder's certificate; absent, like the three fields after it, when it is not found. */
+  /** Certificate of the OCSP responder. If it is not found, this and the next three properties are undefined. */
   readonly cert?: PkiItem;
   readonly certificates?: readonly PkiItem[];
   readonly certStatus?: boolean;
   readonly OCSPUrls?: readonly string[];
-  /** The response is genuine. */
+  /** The signature of the response is valid. */
   readonly signStatus: boolean;
-  /** It says that the signer's certificate is good. */
+  /** The response is valid, and says that the signer's certificate is not revoked. */
   readonly SRStatus: boolean;
   readonly nextUpdate: string;
   readonly producedAt: string;
   readonly thisUpdate: string;
   readonly respNumber: number;
-  /** `CPRespStatus`: 0 is successful. */
+  /** A `CPRespStatus`: 0 means success. */
   readonly respStatus: number;
-  /** `CPCrlReason`. */
+  /** A `CPCrlReason`. */
   readonly revReason: number;
   readonly revTime: Moment;
   readonly signatureAlgorithmOid: string;
 }
 
-/** What a check found out about one signer of a file. Only `isValid` true means that the signature can be relied on. */
+/** Result of checking one signer of a file. The signature can only be trusted if `isValid` is true. */
 export interface SignerProps {
   readonly signerIndex?: number;
   readonly isCades?: boolean;
-  /** `CadesType`; any other number stands for CAdES-BES. */
+  /** A `CadesType`. Any other number means CAdES-BES. */
   readonly cadesType?: number;
   readonly issuerName?: string;
   readonly serialNumber?: string;
   readonly signatureAlgorithm?: string;
   readonly signatureDigestAlgorithm?: string;
   readonly signingTime?: Moment;
-  /** The chain of the one certificate whose key was tried: it comes first, its root last. */
+  /** Certificate chain of the signer: the signer's own certificate first, the root last. */
   readonly certs?: readonly PkiItem[];
-  /** An empty record for signers that carry no response. */
+  /** An empty object if the signature contains no OCSP response. */
   readonly ocsp?: Partial<OCSPProps>;
   readonly timestamps?: readonly TSPProps[];
-  /** The signer's certificate is judged as of this moment, which a time stamp proves; it may have expired since. */
+  /** Signing time, proved by a time stamp. The certificate is checked as of this time, and may have expired since. */
   readonly provenTime?: Moment;
   readonly isCertChainValid?: boolean;
   readonly isDetached?: boolean;
-  /** Signature and chain are valid; absent when the document of a detached signature was not at hand. */
+  /** Signature and certificate chain are valid. Undefined if the document of a detached signature was not found. */
   readonly isValid?: boolean;
-  /** The signature alone: made with this certificate's key, over this document. */
+  /** The signature matches the document and the signer's key, whatever the certificate is worth. */
   readonly isValidSign?: boolean;
-  /** Nobody can say whether the signature alone holds, so that `isValidSign` false means nothing. */
+  /** The signature uses an unknown algorithm, so `isValidSign` is false although the signature may be valid. */
   readonly isAlgorithmUnknown?: boolean;
-  /** An authority has not said yet whether a certificate is revoked: the final verdict may be another one. */
+  /** A CA has not answered yet whether a certificate is revoked, so the verdict may still change. */
   readonly isPreliminary?: boolean;
-  /** Why the signature cannot be relied on, in one sentence for the user: shown only, never stored or sent. */
+  /** Why the signature cannot be trusted, as a sentence for the user. Never stored or sent to web services. */
   readonly reason?: string;
   /** Milliseconds since the epoch. */
   readonly verifyingTime?: number;
   /**
-   * The signature's file and the document of a detached one, as they were before the check read them: when one of them differs,
-   * the verdict speaks of another file. Neither stored nor sent.
+   * State of the signature file and of its document before the check read them. If one has changed since, the verdict is
+   * outdated. Never stored or sent to web services.
    */
   readonly checkedFiles?: readonly FileFacts[];
-  /** Hexadecimal digits that name the document under a signature that holds; neither stored nor sent. */
+  /** Digest of the signed document, in hex. Only set for valid signatures; never stored or sent to web services. */
   readonly contentDigest?: string;
-  /** The signed document of a detached signature. */
+  /** Path of the document that a detached signature belongs to. */
   readonly originalFile?: string;
 
-  /** "XMLDsig" on the record of an XML signature. */
+  /** "XMLDsig" for XML signatures, otherwise undefined. */
   readonly signFormat?: string;
-  /** No known certificate stands for the signature, or its check has failed: nobody can say whether it holds. */
+  /** The signature could not be checked, for example because the signer's certificate is missing. It may be valid. */
   readonly isOtherParams?: boolean;
-  /** An XML signature over only a part of its document: whole as it is, it never counts as valid. */
+  /** An XML signature that covers only a part of the document, so `isValid` is always false. */
   readonly isPartial?: boolean;
-  /** The file holds no signature; no other field is there then. */
+  /** The file contains no signature. All other properties are undefined then. */
   readonly isNotSigned?: boolean;
 }
 
-/** A signature file with what its check found out. */
+/** A signature file with one record for each signer. */
 export interface SignatureFileInfo extends FileInfo {
   readonly signProps: readonly SignerProps[];
 }

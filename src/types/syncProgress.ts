@@ -1,6 +1,9 @@
-/** How far a synchronisation of mail has come. */
+/** Progress of a mail sync. */
 export interface SyncStatInfo {
-  /** Several accounts are synchronised side by side: which run tells this, and in which process. */
+  /**
+   * `run` and `process` identify the sync, since several accounts are synced in parallel. If the worker restarts, `process`
+   * changes, and the window drops the earlier syncs.
+   */
   readonly run?: number;
   readonly process?: string;
   /** "Быстрая", "Полная" or "Начальная". */

@@ -13,7 +13,7 @@ export interface SystemInformation {
     readonly cspVersionSKZI?: string;
     readonly cspSecurityLvl?: string;
     readonly cadesEnabled?: boolean;
-    /** Whether time stamps and OCSP responses can be asked for. */
+    /** Whether the program can request time stamps (`tspStatus`) and OCSP responses (`ocspStatus`). */
     readonly tspStatus?: boolean;
     readonly ocspStatus?: boolean;
   };

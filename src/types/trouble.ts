@@ -1,11 +1,11 @@
-/** What keeps the program from starting, as its page tells it. */
+/** A problem that keeps the program from starting, shown on a page of its own. */
 export interface Trouble {
   readonly title: string;
   readonly reason: string;
-  /** The file or folder that it is about. */
+  /** The file or folder with the problem. */
   readonly path?: string;
-  /** When the program has made the copy that it can go back to: "3 мая 2026 г.". */
+  /** Date of the database backup that the user can return to: "3 мая 2026 г.". */
   readonly copyOf?: string;
-  /** What the user may do besides quitting. He begins anew when there is nothing to set aside. */
+  /** What the user can do besides quitting. "beginAnew" replaces "setAside" if the database file is missing. */
   readonly ways: readonly ('retry' | 'setAside' | 'beginAnew' | 'takeCopy')[];
 }

@@ -1,15 +1,15 @@
 import type { PkiItem } from './pkiItem';
 
-/** A web service that the user has allowed to ask for signatures. */
+/** A web service that the user has allowed to request signatures. */
 export interface TrustedServiceRecord {
   readonly id?: number;
-  /** Origin of the web service. */
+  /** Origin of the web service, such as "https://example.org". */
   readonly name: string;
-  /** Valid when the last connection to the service was protected. */
+  /** TLS certificate of the service. `status` is true if the last connection was secure. */
   readonly certificate?: PkiItem;
-  /** The certificate first, then its issuers as the server has sent them. */
+  /** TLS certificate of the service first, then its issuers, as sent by the server. */
   readonly chain?: readonly PkiItem[];
-  /** The service's TLS certificate, PEM. */
+  /** TLS certificate of the service, as PEM text. */
   readonly certificateX509?: string;
   readonly signCertificate?: PkiItem | null;
   readonly archivedCopy?: boolean;

@@ -5,59 +5,59 @@ import type { PkiItem } from './pkiItem';
 import type { SignerProps } from './signatures';
 import type { TrustedServiceRecord } from './trustedService';
 
-/** A command of a web service or of a local program, as its address says it. */
+/** A command of a web service or a local program, parsed from its quorvex:// link. */
 export interface ParsedApiUrl {
-  /** The command word in lower case. */
+  /** Name of the command, in lower case. */
   readonly command: string;
-  /** Where the web service hears everything; empty for a local call. */
+  /** URL that receives all messages to the web service; empty for a local call. */
   readonly responseUrl: string;
-  /** Free text of the caller. It goes back to him and stands nowhere else. */
+  /** Any text chosen by the caller. It is only sent back to the caller, because it may not be unique. */
   readonly id: string;
-  /** Names the command in tabs, folders and answers. No other command ever has it, and no tab of the user. */
+  /** Unique key of the command. It identifies the tab, the folder and the questions of the command. */
   readonly key: string;
-  /** Origin of the web service, or words that say that the call is a local one. */
+  /** Origin of the web service, or a Russian text that means "local call". */
   readonly hostname: string;
-  /** The parameters of a local call as JSON; only a local call has them. */
+  /** Parameters of a local call as JSON; undefined for web services. */
   readonly paramsJson?: string;
 }
 
-/** What the window is told of a command. */
+/** The data of a command that the window receives. */
 export type ApiCaller = Pick<ParsedApiUrl, 'command' | 'key' | 'hostname'> & { readonly isLocal: boolean };
 
 /**
- * Everything that a command asks the user: what the window is told, and what it answers. Exactly one answer is due, also
- * when the user closes the dialog or the tab.
+ * Questions of a command to the user: the window receives the parameter, and the result is its answer. There is exactly one
+ * answer to each question, even if the user closes the dialog or tab.
  */
 export interface ApiQuestions {
-  /** A program on this computer wants something. */
+  /** Asks whether a program on this computer may run commands. */
   localApproval(about: object): LocalApproval;
-  /** A web service that is not allowed yet, or has a new certificate. */
+  /** Asks whether to trust a web service that is new, or has a new certificate. */
   access(service: AccessQuestion): AccessAnswer;
   diagnostics(about: DiagnosticsQuestion): DiagnosticsAnswer;
-  /** Opens the sign tab. `apiFiles` brings the files; until then nothing can be run. */
+  /** Opens a tab to sign and encrypt files. The user can start when the message `apiFiles` has delivered the files. */
   signAndEncrypt(order: SignOrder): ApiOperationReply;
-  /** Some files of an order could not be had: the user goes on without them or not. */
+  /** Asks whether to continue, although some files could not be downloaded. */
   missingFiles(missing: MissingFiles): { readonly isCanceled: boolean };
-  /** Opens the tab that checks and takes apart. `apiFiles` brings the files, already checked. */
+  /** Opens a tab to verify and decrypt files. The message `apiFiles` delivers the files, already checked. */
   verify(order: VerifyOrder): ApiOperationReply;
   importCertificate(offer: CertificateOffer): CertificateImportAnswer;
   exportCertificates(wish: CertificateWish): CertificateExportAnswer;
   /** Answered when the user closes the tab. */
   showCertificate(shown: { readonly cert: PkiItem }): object;
   certificateRequest(wish: { readonly template: CertificateRequestTemplate }): CertificateRequestAnswer;
-  /** Answered when the letter has gone out, or its tab was closed and the letter is kept. */
+  /** Answered when the letter is sent, or when its tab is closed and the letter is kept. */
   newLetter(letter: LetterRequest): { readonly isCanceled: boolean };
 }
 
 export type ApiQuestionKind = keyof ApiQuestions;
 
-/** One question to the window; its `kind` says what stands in `question`. */
+/** A question to the window. `kind` determines the type of `question`. */
 export type APIParams = { readonly [K in ApiQuestionKind]: ApiQuestion<K> }[ApiQuestionKind];
 
 export interface ApiQuestion<K extends ApiQuestionKind> {
   readonly kind: K;
   readonly parsedURL: ApiCaller;
-  /** The whole name under which the worker waits for the answer. */
+  /** Id under which the worker waits for the answer. */
   readonly callbackChannel: string;
   readonly question: Parameters<ApiQuestions[K]>[0];
 }
@@ -66,29 +66,29 @@ export type ApiAnswer<K extends ApiQuestionKind> = ReturnType<ApiQuestions[K]>;
 
 export interface LocalApproval {
   readonly approve: boolean;
-  /** No further local call is asked about until the program ends. */
+  /** Allows all further local calls until the program quits. */
   readonly areAllLocalAPICallsAllowed: boolean;
 }
 
 export interface ServiceIdentity {
-  /** The server's certificate with its text in `x509`; absent when it shows none that is fit for a server. */
+  /** TLS certificate of the server, including `x509`; undefined if the server has no certificate that is meant for servers. */
   readonly cert?: PkiItem;
-  /** The certificate first, its root last. */
+  /** TLS certificate first, root last. */
   readonly chain: readonly PkiItem[];
 }
 
 export interface AccessQuestion extends ServiceIdentity {
-  /** What the user has chosen for the service when it had another certificate. */
+  /** Settings that the user chose before the certificate of the service changed. */
   readonly before?: Pick<TrustedServiceRecord, 'signCertificate' | 'archivedCopy'>;
 }
 
 export type AccessAnswer =
   | { readonly action: false }
-  /** What the user has chosen for the service; its name and certificate are the worker's affair. */
+  /** Settings that the user has chosen for the service. The worker adds its name and certificate. */
   | { readonly action: true; readonly params: Omit<TrustedServiceRecord, 'id' | 'name' | 'certificate'> };
 
 export interface DiagnosticsQuestion {
-  /** Whether the service may be answered without a question from now on; absent when that cannot be allowed. */
+  /** Whether to answer the service without asking the user from now on; undefined if this choice is not offered. */
   readonly diagnosticBackgroundMode?: boolean;
 }
 
@@ -96,18 +96,18 @@ export interface DiagnosticsAnswer extends DiagnosticsQuestion {
   readonly action: boolean;
 }
 
-/** A file by the names that its service gave it. */
+/** Id and name that the web service has given a file. */
 export interface ApiFileName {
   readonly id: string;
   readonly name: string;
 }
 
-/** A file of a command on this computer. */
+/** A file of a command, stored on this computer. */
 export interface UploadedApiFile extends FileInfo {
   readonly id: string;
-  /** What a check of a file with signatures found out. */
+  /** One record for each signer, if the file contains signatures. */
   readonly signProps?: readonly SignerProps[];
-  /** In the place of that, when the check has failed: one sentence for the user. */
+  /** Set instead of `signProps` if the check failed: the reason, as a sentence for the user. */
   readonly whyUnchecked?: string;
 }
 
@@ -118,9 +118,9 @@ export interface SignOrder {
     readonly archiving: boolean;
     readonly encrypt: boolean;
   };
-  /** The settings that the order names itself: the user cannot change them. */
+  /** Settings specified by the web service. The user cannot change them. */
   readonly processProps: ProcessSettings;
-  /** Those that the tab begins with besides. */
+  /** Initial values of all other settings, which the user can change. */
   readonly proposedProps: ProcessSettings;
 }
 
@@ -130,21 +130,21 @@ export interface VerifyOrder {
 
 export interface MissingFiles {
   readonly names: readonly string[];
-  /** Sentences without a full stop. */
+  /** Why the files are missing: sentences for the user, without a full stop. */
   readonly reasons: readonly string[];
 }
 
-/** The files of a sign or verify tab, in place of their names. */
+/** The files of a command. In its tab, they replace the names that were listed before. */
 export interface ApiFiles {
   readonly key: string;
   readonly files: readonly UploadedApiFile[];
 }
 
 export interface ApiOperationReply {
-  /** For each source file its first final output, `path` "" without one; or only the archive. */
+  /** The result for each source file, with an empty `path` if it failed; or the ZIP file with all results. */
   readonly resultFiles: readonly ApiResultFile[];
   readonly isCanceled: boolean;
-  /** The user has taken files of the order over into a tab of his own, or has left a run that works on them. */
+  /** Files of the command are still in use by another tab or by a run, so their folder must not be deleted yet. */
   readonly areFilesInUse?: boolean;
 }
 
@@ -156,7 +156,7 @@ export interface ApiResultFile {
 
 export interface CertificateOffer {
   readonly cert: PkiItem;
-  /** The store that the service has named; may be empty. */
+  /** Certificate store that the service has requested; may be empty. */
   readonly storeName: string;
   readonly bestStore: string;
 }
@@ -165,7 +165,7 @@ export type CertificateImportAnswer =
   { readonly isCanceled: true } | { readonly isCanceled: false; readonly store: string };
 
 export interface CertificateWish {
-  /** Sections whose certificates are offered. */
+  /** Sections of the certificates screen from which the user can choose. */
   readonly store: readonly string[];
   readonly multy: boolean;
 }
@@ -175,17 +175,19 @@ export interface CertificateExportAnswer {
   readonly isCanceled: boolean;
 }
 
-/** The tab makes the request itself, and stays open with all that was typed when that fails. */
+/**
+ * Sent after the certificate request was created. If that fails, the tab stays open with the user's input, and no answer is sent.
+ */
 export type CertificateRequestAnswer =
   { readonly isCanceled: true } | { readonly isCanceled?: false; readonly cert: PkiItem };
 
-/** A letter that a service or a program has begun. */
+/** A new letter requested by a web service or a local program. */
 export interface LetterRequest {
   readonly to: readonly string[];
   readonly cc: readonly string[];
   readonly bcc: readonly string[];
   readonly subject: string;
-  /** The text without its looks. */
+  /** Plain text of the letter. */
   readonly content: string;
   readonly htmlContent: string;
   readonly files: readonly UploadedApiFile[];

@@ -18,7 +18,7 @@ let page: Page;
 const put = (subject: string) =>
   town.put(OLGA, Buffer.from(`From: anna@office.ru\r\nTo: ${OLGA}\r\nSubject: ${subject}\r\n\r\nText\r\n`));
 
-/** As a program reads them that knows nothing of the workstation. */
+/** Returns the letters in a folder of the server, as another mail program reads them. */
 async function lettersOf(email: string, folder = 'INBOX'): Promise<ParsedMail[]> {
   const session = town.mailbox(email);
   const listed = await session.fetchMessagesByUIDAsync(folder, 1, 99);
@@ -60,7 +60,7 @@ it('makes a mailing of what lies in a folder', async () => {
   await page.getByText('Выберите хотя бы одну папку').waitFor();
   await button('Добавить папку').click();
   await page.getByRole('combobox', { name: 'Кому:' }).fill('wrong@office.ru,');
-  // The key ends the correction alone; nothing is saved yet.
+  // Enter only confirms the corrected address. It does not save the mailing yet.
   await page.getByText('wrong@office.ru').click();
   await page.getByRole('textbox', { name: 'Адрес', exact: true }).fill(BORIS);
   await page.keyboard.press('Enter');
@@ -68,7 +68,7 @@ it('makes a mailing of what lies in a folder', async () => {
   await page.getByText(`Кому\u00a0${BORIS}`).waitFor();
   const report = join(watched, 'report.txt');
   writeFileSync(report, 'All is well');
-  // A program waits for what somebody may still be writing.
+  // Set an old modification time, because the program waits before it sends recently changed files.
   utimesSync(report, 1e9, 1e9);
 });
 
@@ -78,7 +78,7 @@ it('sorts stored letters once, and new ones as they come', async () => {
   await page.getByRole('combobox', { name: 'Условие' }).click();
   await page.getByRole('option', { name: 'Тема письма' }).click();
   await page.getByRole('textbox', { name: 'Текст' }).fill('invoice');
-  // The cross gives up what was typed no sooner than the key does.
+  // Like Escape, the close button asks before it discards the input.
   await page.getByRole('dialog').getByRole('button', { name: 'Закрыть' }).click();
   await page.getByText('Изменения не сохранены.').waitFor();
   await button('Отмена').click();
@@ -89,7 +89,7 @@ it('sorts stored letters once, and new ones as they come', async () => {
   await page.getByRole('checkbox', { name: 'Применить к существующим письмам' }).click();
   await button('Проверить правило').click();
   await page.getByText('Найдено писем: 1').waitFor();
-  // The number holds for these conditions alone.
+  // The number of letters found disappears when a condition changes.
   await page.getByRole('textbox', { name: 'Текст' }).fill('invoice ');
   await button('Проверить правило').waitFor();
   await button('Создать').click();
@@ -108,7 +108,7 @@ it('ends letters with a signature and its picture', async () => {
   await page.getByRole('textbox', { name: 'Название подписи' }).fill('С логотипом');
   await page.getByRole('checkbox', { name: 'По умолчанию' }).click();
   const text = page.getByRole('textbox', { name: 'Текст подписи' });
-  // More blanks than a text from outside may have.
+  // More consecutive spaces than `tidyLines` leaves in untrusted HTML.
   const written = `Отдел 5${' '.repeat(12)}С уважением, Ольга`;
   await text.fill(written);
   await button('Добавить изображение').click();
@@ -125,7 +125,7 @@ it('ends letters with a signature and its picture', async () => {
   expect((await ending.innerText()).replaceAll('\u00a0', ' ').trim()).toBe(written);
   await button('Отправить').click();
   const { html } = await letterOf(BORIS, 'Plan');
-  // The reader puts the letter's own pictures into their places.
+  // `simpleParser` replaces `cid:` links by the attached pictures.
   const picture = `data:image/png;base64,${readFileSync(PICTURE, 'base64')}`;
   expect(html).toContain(`С уважением, Ольга<img src="${picture}"`);
 });

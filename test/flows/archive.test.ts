@@ -7,7 +7,7 @@ import { dropFiles } from './dropFiles';
 import { seeNotice } from './seeNotice';
 import { waitFor, Workstation } from './workstation';
 
-// One program for all: the tests follow each other.
+// All tests share one program and depend on the ones before them.
 const station = new Workstation();
 const archive = join(station.data, 'Documents');
 const incoming = join(station.home, 'Входящие');
@@ -23,7 +23,7 @@ const row = (name: string) =>
   page.getByRole('row').filter({ has: page.getByText(name, { exact: true }), visible: true });
 const tick = (name: string) => row(name).getByRole('checkbox').click();
 const show = (tab: string) => page.getByRole('tab', { name: tab }).first().click();
-/** The names in the list that is shown, from top to bottom. */
+/** File names in the visible list, from top to bottom. */
 const names = () => page.locator('main .name').filter({ visible: true }).allTextContents();
 const tabs = async () => (await page.getByRole('tab').allTextContents()).length;
 
@@ -59,12 +59,12 @@ it('takes files that the system hands over into tabs made ready for them, also w
   await page.getByRole('tab', { name: 'Подпись и шифрование' }).nth(1).waitFor();
   await row('письмо.txt').waitFor();
   await expect.poll(names).toEqual(['письмо.txt']);
-  // Its text is changed in another program before it is signed.
+  // Another program changes the file before it is signed.
   aFile(join(incoming, 'письмо.txt'), 'x'.repeat(5000));
   await page.evaluate(() => window.dispatchEvent(new Event('focus')));
   await row('письмо.txt').getByText('4.88 KB').waitFor();
 
-  // So is the archive, and it is offered as it is now.
+  // Another program adds a file to the Archive, too. The panel for choosing files must show it.
   aFile(join(archive, 'свежий.txt'));
   await press('Из Архива');
   await row('свежий.txt').waitFor();
@@ -146,7 +146,7 @@ it('hands over copies of attachments, and none of a letter that has gone', async
       'INSERT INTO Attachment (previewId, filename, contentPath) VALUES (1, ?, ?)',
     );
     for (const name of ['есть.txt', 'пропал.txt']) add.run(name, `1/${name}`);
-    // The disk has lost this one, but its letter is there.
+    // The file of this attachment is missing, but the database has the source of its letter.
     database.exec(`INSERT INTO Preview (id, folderId, subject) VALUES (3, 1, 'Договор');
       INSERT INTO Attachment (previewId, filename, contentPath, size) VALUES (3, 'потерян.txt', '3/потерян.txt', 14)`);
     const letter =
@@ -159,7 +159,7 @@ it('hands over copies of attachments, and none of a letter that has gone', async
     station.forgetOpened();
     await press('Открыть');
     const path = await waitFor(() => station.opened()[0], 'the opened file');
-    // What somebody writes into it would be lost, or taken for what has come.
+    // A read-only copy is opened, because changes to a copy would be lost, and changes to the original would falsify the letter.
     expect([path === stored, statSync(path).mode & 0o777]).toEqual([false, 0o400]);
     return readFileSync(path, 'utf8');
   };
@@ -186,7 +186,7 @@ it('hands over copies of attachments, and none of a letter that has gone', async
   await page.getByRole('heading', { level: 1, name: 'Подпись и шифрование' }).waitFor();
   await expect.poll(names).toEqual(['есть.txt', 'потерян.txt']);
 
-  // The letter is deleted, and the next one brings a file of the same name.
+  // Simulates that the letter is deleted, and that another one stores its attachment under the same path.
   aFile(stored, 'Счёт Б');
   inDatabase((database) =>
     database.exec(`INSERT INTO Preview (id, folderId, subject) VALUES (2, 1, 'Другие счета');

@@ -24,7 +24,7 @@ afterEach(() => station.end());
 
 const CHANNELS = ['processFile::1', 'processFile::2', 'processFile::3', 'processFile::result1'];
 
-/** A small file, one that is not there, and one that takes a while. */
+/** Requests to sign a small file, a missing one, and a large one that takes a while. */
 function aBatch(largeSize = 100_000_000): ProcessFileRequest[] {
   const folder = join(station.home, 'Документы');
   mkdirSync(folder, { recursive: true });
@@ -55,7 +55,7 @@ it('signs a batch, tells of each file and then of all, and asks before it quits 
   const heard = await listen(page, ...CHANNELS, 'quitQuestion');
   const answers = answersTo(page, [['processFile', aBatch()]]);
   await waitFor(() => contents().includes('малый.txt.sig'), 'the first file');
-  // The worker stands still until the program has been asked to quit: the large file might be signed by then.
+  // Pause the worker until the program is asked to quit, or else the large file may already be signed.
   const worker = station.worker('Backend');
   process.kill(worker, 'SIGSTOP');
   await askMain(page, 'quit');
@@ -72,7 +72,7 @@ it('signs a batch, tells of each file and then of all, and asks before it quits 
   });
   expect(messages).toHaveLength(5);
   expect(messages.at(-1)![0]).toBe(CHANNELS[3]);
-  // The question still stands, and no longer says that something is under way.
+  // The dialog is still open. It now says that the work is done.
   await page.getByRole('dialog').getByText('Операция завершена. Выйти из приложения?').waitFor();
   await page.getByRole('button', { name: 'Выйти' }).click();
   await station.hasEnded();
@@ -90,7 +90,7 @@ it('tells whoever waits when the worker is killed in the middle of a batch', asy
   ]);
   expect((await heard()).map(([name]) => name)).not.toContain(CHANNELS[3]);
   expect(contents().filter((name) => name.endsWith('.enc'))).toEqual(['малый.txt.enc']);
-  // The next batch clears away what was left of the file under work.
+  // The next batch deletes the partial file of the interrupted one.
   await answersTo(page, [['processFile', requests.slice(0, 1)]]);
   expect(contents().filter((name) => name.startsWith('.'))).toEqual([]);
   await quits();
@@ -99,7 +99,7 @@ it('tells whoever waits when the worker is killed in the middle of a batch', asy
 it('begins no further file when the page has crashed, and says so in the new one', async () => {
   const large = aBatch().at(-1)!;
   const signed = () => contents().filter((name) => name.endsWith('.sig'));
-  // Files of one name are signed one after the other.
+  // Requests for the same file run one after another, so most of them are still waiting when the page crashes.
   void answersTo(page, [['processFile', Array.from({ length: 100 }, () => large)]]).catch(() => {});
   await waitFor(() => signed().length > 0, 'the first file');
   const session = await page.context().newCDPSession(page);
@@ -108,7 +108,7 @@ it('begins no further file when the page has crashed, and says so in the new one
   await page.getByRole('button', { name: 'События: новых 1' }).click();
   const notice = page.getByRole('listitem').filter({ hasText: 'Обработка файлов остановлена' });
   await notice.getByText('перечислено в журнале').waitFor();
-  // It quits without a question as soon as the file that was begun is done.
+  // The program quits without a question once the current file is done.
   await waitFor(async () => {
     void askMain(page, 'quit').catch(() => {});
     await page.waitForTimeout(300).catch(() => {});
@@ -119,7 +119,7 @@ it('begins no further file when the page has crashed, and says so in the new one
 
 it('leaves nothing half-written when the user quits all the same', async () => {
   const requests = encrypting(aBatch(3_000_000_000));
-  // The page is gone before it hears the end.
+  // The page closes before it receives the answer.
   void answersTo(page, [['processFile', requests]]).catch(() => {});
   await waitFor(() => contents().some((name) => name.endsWith('.part')), 'the first bytes');
   await askMain(page, 'quit', true).catch(() => {});
@@ -127,9 +127,9 @@ it('leaves nothing half-written when the user quits all the same', async () => {
   expect(contents().filter((name) => name !== 'малый.txt.enc')).toEqual(['большой.mp4', 'малый.txt']);
 });
 
-/** Nothing is busy any more: the program ends without a question. */
+/** Checks that the program quits without a question, which means that no work is running. */
 async function quits(): Promise<void> {
-  // The page is gone before it can hear an answer.
+  // The page closes before it receives the answer.
   await askMain(page, 'quit').catch(() => {});
   await station.hasEnded();
 }

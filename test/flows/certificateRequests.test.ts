@@ -6,7 +6,7 @@ import { openssl, testWorld } from '../../platform/crypto/test/openssl';
 import { askMain, callWorker } from './requests';
 import { waitFor, Workstation } from './workstation';
 
-/** By the captions of the form; each template asks for some. */
+/** Values by the caption of their field. Each template shows some of these fields. */
 const OWNER: Readonly<Record<string, string>> = {
   'Общее имя': 'АО «Ёлки & Палки»',
   Фамилия: 'Соколова',
@@ -39,7 +39,7 @@ it('leads from a request over the answer of an authority to a signature, and rem
   mkdirSync(folder);
   const document = join(station.home, 'договор.txt');
   writeFileSync(document, 'Договор');
-  /** Answers the next dialog of the system. */
+  /** Sets the path that the next file dialog returns. */
   const choose = (path: string) => writeFileSync(join(station.home, 'dialog.json'), JSON.stringify([path]));
   const { root, issuer, revocationLists } = testWorld();
   try {
@@ -54,7 +54,7 @@ it('leads from a request over the answer of an authority to a signature, and rem
       writeFileSync(path, content);
       await askMain(page, 'importCertificate', { path, store });
     };
-    // The tab of the document that the program was opened with comes into view by itself.
+    // Wait until the program has switched to the tab with the opened document, or else it would interrupt the next steps.
     await row('договор.txt').waitFor();
     await bring('ROOT', root.certificate);
     await bring('CA', issuer.certificate);
@@ -66,7 +66,7 @@ it('leads from a request over the answer of an authority to a signature, and rem
       writeFileSync(path, list);
       choose(path);
       await press('Импорт из файла');
-      // The heading is a row, too.
+      // The header is a row, too.
       await waitFor(async () => (await page.getByRole('row').count()) === index + 2, 'the revocation list');
     }
     await press('Личные сертификаты');
@@ -88,7 +88,7 @@ it('leads from a request over the answer of an authority to a signature, and rem
       await press('Параметры ключа', 'tab');
       await field('Контейнер').fill(`key ${index}`);
       if (index === 1) {
-        // Whatever is wrong, nothing that was typed is lost.
+        // Validation errors must not clear the form.
         await press('Пометить ключи как экспортируемые', 'checkbox');
         await field('Контейнер').fill('key 0');
         await press('Сохранить');
@@ -161,7 +161,7 @@ it('leads from a request over the answer of an authority to a signature, and rem
     await page.getByRole('checkbox', { name: 'Удалить связанный с сертификатом контейнер' }).click();
     await page.getByRole('dialog').getByRole('button', { name: 'Удалить' }).click();
     await page.getByText('У вас пока нет личных сертификатов').waitFor();
-    // Whoever has signed with it is left without a certificate.
+    // The signing profile and the mail account lose the deleted certificate.
     await waitFor(() => account.get() === '{}' && signer.get() === '{}', 'profile and account');
     database.close();
     await press('Ключи');
@@ -172,7 +172,7 @@ it('leads from a request over the answer of an authority to a signature, and rem
       'key 3',
       'key 4',
     ]);
-    // The list follows what happens elsewhere.
+    // The list also shows keys that are created elsewhere.
     await callWorker(page, 'certificateRequest', {
       certificateRequests: { '2_5_4_3': 'Анна' },
       CRKeyParametres: { containerName: 'key of Anna' },

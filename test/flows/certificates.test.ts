@@ -23,10 +23,10 @@ it('says why a certificate is not valid, the same in the list to choose from, it
       await askMain(page, 'importCertificate', { path, store });
     }
 
-    // The window has noticed the certificates by itself.
+    // No reload: the window notices new certificates by itself.
     await page.getByRole('switch', { name: 'Зашифровать' }).click();
     await page.getByPlaceholder('Выбрать сертификаты').last().click();
-    // Below all four of them: while they are still coming, it moves away under the pointer.
+    // Wait for the four certificates above this entry. While they load, it moves, and the click would miss it.
     await page.getByRole('option').nth(4).waitFor();
     await page.getByText('Показать все сертификаты').click();
     const row = (name: string) => page.getByRole('row').filter({ hasText: name });
@@ -37,7 +37,7 @@ it('says why a certificate is not valid, the same in the list to choose from, it
     ] as const) {
       await row(name).getByText(reason).waitFor();
       await row(name).getByRole('button').click();
-      // Below the title and at the end of the chain.
+      // The reason is shown twice: below the title and at the end of the chain.
       await page.getByText(reason).filter({ visible: true }).nth(1).waitFor();
       await page.getByRole('button', { name: 'Назад' }).click();
     }

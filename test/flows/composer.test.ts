@@ -25,7 +25,7 @@ const tab = (name: string) => page.getByRole('tab', { name });
 const text = () => page.getByRole('textbox', { name: 'Текст письма' }).filter({ visible: true });
 const listed = (subject: string) => page.getByRole('grid').getByText(subject, { exact: true });
 
-/** What a second mail program finds in a folder. */
+/** Returns the letters in a folder of the server, as another mail program sees them. */
 async function inFolder(email: string, folder: string) {
   const session = town.mailbox(email);
   await session.folderStatusAsync(folder);
@@ -72,7 +72,7 @@ beforeAll(async () => {
     mailAccountSignParams: [{ id: '1', name: 'Деловая', signTextHtml: '<p>С уважением, Анна</p>' }],
   });
 
-  // His key is nowhere in the program, and one of his certificates was revoked.
+  // Boris has two certificates, one of them revoked. The program does not have his private keys.
   const { revoked, ivan } = testWorld();
   const keys = [revoked, ivan].map(
     ({ certificate }) => `KEY:data:application/pkix-cert;base64,${base64(Buffer.from(certificate))}`,
@@ -96,7 +96,7 @@ it('answers a letter signed and encrypted, after it was kept as a draft', async 
   const signature = page.getByRole('textbox', { name: 'Подпись письма' }).filter({ visible: true });
   await signature.press('Control+End');
   await signature.pressSequentially(' Белова');
-  // The buttons change what was written in last.
+  // The undo and redo buttons apply to the field that was edited last.
   await button('Отменить').first().click();
   expect(await signature.textContent()).not.toContain('Белова');
   await button('Вернуть').click();
@@ -153,7 +153,7 @@ it('loses no word and sends nothing twice, whatever is closed or dies', async ()
   await tab('Новое сообщение').click();
   await text().pressSequentially(' два');
   process.kill(station.worker('Backend'), 'SIGKILL');
-  // More of them than a text from outside may have.
+  // More empty lines and spaces than `tidyLines` leaves in untrusted HTML.
   await text().pressSequentially(`${'\n'.repeat(6)}${' '.repeat(12)}три`);
   const written = async () => (await text().innerText()).replaceAll('\u00a0', ' ');
   const before = await written();
@@ -163,7 +163,7 @@ it('loses no word and sends nothing twice, whatever is closed or dies', async ()
   expect(await written()).toBe(before);
   expect(before).toMatch(/^Один два\n{7,} {12}три$/);
 
-  // Its tab is closed and the program ended before the server has taken the letter.
+  // The tab is closed and the program told to quit before the server has accepted the letter.
   const letGo = town.holdLetters();
   await button('Отправить').click();
   await waitFor(() => town.smtp.letters.length > 1, 'the letter to be on its way');
@@ -171,18 +171,18 @@ it('loses no word and sends nothing twice, whatever is closed or dies', async ()
   await tab('Черновик').waitFor({ state: 'detached' });
   station.process.kill('SIGTERM');
   letGo();
-  // Its worker gets no time for it: the computer is busy.
+  // Pausing the worker simulates a busy computer.
   process.kill(station.worker('Backend'), 'SIGSTOP');
   await wait(4000);
   process.kill(station.worker('Backend'), 'SIGCONT');
   await station.hasEnded();
-  // In it the texts of deleted drafts could still be read.
+  // The write-ahead log could still contain the texts of deleted drafts.
   expect(readdirSync(join(station.data, 'db'))).not.toContain('quorvex_zode.db-wal');
   page = await station.start();
   await callWorker(page, 'syncMail');
   expect(await inFolder(BORIS, 'INBOX')).toHaveLength(inInbox + 1);
   await expect.poll(() => inFolder(ANNA, 'Drafts')).toEqual([]);
-  // Its service has some seconds to file a copy of its own.
+  // The program uploads a copy only after some seconds, because the mail server may add its own.
   await waitFor(async () => {
     await callWorker(page, 'syncMail');
     return (await inFolder(ANNA, 'Sent')).length > 1;
@@ -246,7 +246,7 @@ it('keeps with a draft whether it is to be encrypted, and its text from the serv
   await changeEncryption(false);
   await button('Отменить').last().click();
   await expect.poll(() => inFolder(ANNA, 'Drafts')).toEqual([]);
-  // The list may have been read while the new version was stored and the old one had not gone yet.
+  // For a moment, the list may show two versions: the new one is stored before the old one is deleted.
   await expect.poll(() => listed('Открытка').count()).toBe(1);
   await listed('Открытка').click();
   await button('Вернуть на сервер').click();
@@ -442,7 +442,7 @@ it('stays open with a letter that it cannot store, and ends when it is asked aga
   database.close();
   await tab('Почта').click();
   await askMain(page, 'quit');
-  // Told when the tab was left, and again.
+  // The notice is shown when the user leaves the tab, and again when the program should quit.
   await seeNotice(page, 'Письмо не сохранено');
   await tab('Новое сообщение').click();
   expect(await page.getByRole('textbox', { name: 'Тема' }).inputValue()).toBe('Смета');

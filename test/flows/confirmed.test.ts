@@ -9,7 +9,7 @@ import { callWorker } from './requests';
 import { seeNotice } from './seeNotice';
 import { waitFor, Workstation } from './workstation';
 
-// What is done is what the user has seen, whatever others put into its place meanwhile. Each test begins with a folder of its own.
+// The program must process what the user has seen, even if other programs replace files in the meantime.
 const station = new Workstation();
 let page: Page;
 let folder: string;
@@ -29,7 +29,7 @@ const aFile = (name: string, content = `Текст файла ${name}`): string 
   writeFileSync(join(folder, name), content);
   return join(folder, name);
 };
-/** As programs save that write beside a file first. */
+/** Saves a file as many programs do: writes a temporary file and renames it. */
 const exchange = (path: string, content: string | Uint8Array): void => {
   writeFileSync(`${path}~`, content);
   renameSync(`${path}~`, path);
@@ -66,7 +66,7 @@ const turnOn = (operation: string) =>
   page.getByRole('switch', { name: operation }).filter({ visible: true }).click();
 const worker = (signal: 'SIGSTOP' | 'SIGCONT') => process.kill(station.worker('Backend'), signal);
 
-/** Who has signed, and what: as a program says that we did not write. */
+/** Returns the signer and the signed text. Uses openssl, so that it does not depend on the code under test. */
 function readSignature(path: string): { signer: string; text: string } {
   const { root, issuer } = testWorld();
   const signer = `${path}.pem`;
@@ -132,7 +132,7 @@ it('signs and encrypts for those who are chosen when a slow drive has answered',
 
 it('signs no text that the user has not agreed to', async () => {
   const [seen, forged, late] = ['видел.txt', 'подменён.txt', 'поздно.txt'].map((name) => aFile(name));
-  // Nobody knows whose signatures these are, nor whether they hold.
+  // Signatures without a certificate: their signer and validity are unknown.
   const [nameless, other] = ['Плачу 100', 'Плачу 900'].map((text) => {
     const path = join(folder, `${text}.p7s`);
     renameSync(signed(text, text, ['-nodetach', '-nocerts']), path);
@@ -144,11 +144,11 @@ it('signs no text that the user has not agreed to', async () => {
   await turnOn('Подписать');
   await chooseCertificate('Ёлкина');
   exchange(seen!, 'Новый текст');
-  // He comes back from the program that has shown him the old one, and the list is renewed.
+  // The user returns from the program that showed the old text, and the list is refreshed.
   await page.evaluate(() => window.dispatchEvent(new Event('focus')));
   await row('видел.txt').getByText('21 B').waitFor();
   await press('Выполнить');
-  // This one he can read before he agrees.
+  // The question names the changed file, so the user can read it before they agree.
   await page.getByText('Изменены: видел.txt').waitFor();
   exchange(forged!, 'Отдать всё');
   exchange(nameless!, bytes);
@@ -164,7 +164,7 @@ it('signs no text that the user has not agreed to', async () => {
   await page.keyboard.press('Control+W');
 });
 
-/** Signed by a program that we did not write. */
+/** Creates a document and signs it with openssl, not with the code under test. Returns the path of the signature. */
 function signed(name: string, text: string, options = ['-nodetach']): string {
   const { certificateFile, keyFile } = testWorld().ivan;
   const document = aFile(name, text);
@@ -185,7 +185,7 @@ it('saves signatures with their documents, and nothing that was put into the pla
   for (const name of ['договор.txt.sig', 'приказ.txt.sig', 'письмо.txt.sig']) {
     await row(name).getByText('Подпись действительна').waitFor();
   }
-  // The document lies elsewhere, under a name of its own.
+  // The document has been renamed, so the program cannot find it by the name of the signature.
   await row('акт.txt.sig').click();
   await press('Подробно');
   answerDialog(paper);
@@ -212,7 +212,7 @@ it('saves signatures with their documents, and nothing that was put into the pla
     .poll(() => readdirSync(target))
     .toEqual(['акт.txt', 'акт.txt.sig', 'договор.txt', 'договор.txt.sig']);
   expect(readFileSync(join(target, 'акт.txt'), 'utf8')).toBe('Работа принята');
-  // Whoever heard nothing would believe that the document is saved, too.
+  // Without a notice, the user would believe that the missing document is saved, too.
   renameSync(paper, `${paper}~`);
   await choose('Сохранить', 'В Архив');
   await seeNotice(page, `Не удалось сохранить файл ${paper}`);

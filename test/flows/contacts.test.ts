@@ -55,7 +55,7 @@ it('keeps a contact through all that is done to it, and opens what was encrypted
   await page.keyboard.press('Escape');
   await button('Сохранить').click();
 
-  // Found from above the groups, and changed, though somebody has thrown the contact away meanwhile.
+  // Find the contact from outside its group and edit it. It is deleted while the form is open, but saving restores it.
   await entry('Контакты').click();
   await page.getByRole('combobox', { name: 'Поиск' }).fill('марина ков');
   await page.keyboard.press('Enter');
@@ -70,7 +70,7 @@ it('keeps a contact through all that is done to it, and opens what was encrypted
   await button('Сохранить').click();
   await person().getByText('Начальник отдела').waitFor();
 
-  // Out of this address book, into another one, and there it is twice.
+  // Export the contact and import it into another address book, so that it exists twice.
   writeFileSync(join(station.home, 'dialog.json'), JSON.stringify([join(folder, 'Ковалёва.vcf')]));
   await person().click();
   await button('Экспортировать').click();
@@ -84,7 +84,7 @@ it('keeps a contact through all that is done to it, and opens what was encrypted
   await page.getByText('Найдено 2 контакта kovaleva@baltbereg.ru:').waitFor();
   await button('Объединить все(1)').click();
   await page.getByText('Объединено 2 контакта с почтой kovaleva@baltbereg.ru:').waitFor();
-  // A notice has a cross of that name.
+  // Not by role, because the close button of a notice has the same name.
   await page.getByText('Закрыть', { exact: true }).click();
   await entry('Все контакты').click();
   await expect.poll(() => person().count()).toBe(1);
@@ -113,18 +113,18 @@ it('keeps a contact through all that is done to it, and opens what was encrypted
   await field('Поиск').fill('ковал');
   await person().filter({ visible: true }).click();
   await page.keyboard.press('Escape');
-  // She is found in the field itself, too.
+  // The search in the field itself finds the contact, too.
   await button('Удалить сертификат').click();
   await page.getByPlaceholder('Выбрать сертификаты').last().fill('ковал');
   await page.getByRole('option').filter({ hasText: 'Ковалёва Марина' }).click();
-  // The card leads to the contact, and is in its place again after that.
+  // The card shown on hover opens the contact. When its tab is closed, the card must appear below the name again.
   const chip = page.getByText('Марина Ковалёва', { exact: true }).filter({ visible: true }).first();
   await chip.hover();
   await button('О контакте').click();
   await field('Фамилия').waitFor();
   await page.keyboard.press('Control+W');
   await page.mouse.move(0, 0);
-  // The old card fades for a moment.
+  // The previous card fades out first.
   await page.getByText('О контакте', { exact: true }).waitFor({ state: 'detached' });
   await chip.hover();
   await button('О контакте').waitFor();

@@ -17,7 +17,7 @@ interface Letter {
   readonly text?: string;
   readonly hour?: number;
 }
-/** Letters of a conversation are called after it: "Act 1" and "Act 2". */
+/** The first word of `id` is the subject of the conversation: "Act 1" and "Act 2" belong to "Act". */
 const aLetter = ({ id, answers, from = 'boris@office.ru', to = OLGA, text = id, hour = 10 }: Letter) =>
   Buffer.from(
     [
@@ -42,7 +42,7 @@ beforeAll(async () => {
   const mailAccountCommonParams = { markAsRead: true, lettersGrouping: true } as const;
   await town.addAccount(page, OLGA, 'Ольга', { mailAccountCommonParams });
   await town.addAccount(page, ANNA, 'Анна', { mailAccountCommonParams });
-  // The window reads its accounts when it opens.
+  // The window reads its accounts only when it loads.
   page = await station.reload();
 });
 afterAll(async () => {
@@ -115,7 +115,7 @@ it('opens what bears the Message-ID of a sent letter, and marks as read what one
   await row('Note').click();
   await unread('2 письма');
 
-  // Marked as unread in its own tab, a letter stays so, though it stands open beside the list as well.
+  // A letter that is marked as unread in its own tab stays unread, although it is also open beside the list.
   await row('Pay').dblclick();
   await page.getByRole('tab', { name: 'Pay', selected: true }).waitFor();
   await press('Не прочитано');
@@ -127,7 +127,7 @@ it('opens what bears the Message-ID of a sent letter, and marks as read what one
 
 it('acts on what is shown of a conversation: on the letter that was found, and on none that has come since', async () => {
   const beside = () => page.getByLabel('Письмо', { exact: true });
-  // What was open before, maybe as several letters, stands there until the next one has come.
+  // The panel shows the previous conversation, maybe with several letters, until the next one is loaded.
   const text = () => beside().frameLocator('iframe').first();
   await town.put(OLGA, aLetter({ id: 'Plan 1', text: 'Old words' }));
   await town.put(OLGA, aLetter({ id: 'Plan 2', answers: 'Plan 1', from: 'vera@office.ru', hour: 11 }));
@@ -136,7 +136,7 @@ it('acts on what is shown of a conversation: on the letter that was found, and o
   await town.put(OLGA, aLetter({ id: 'Talk 2', answers: 'Talk 1', hour: 11 }));
   await fetch();
   await length('Plan', 2);
-  // What comes later does not join the letters that are open.
+  // Wait for both letters: those that arrive later are not added to an open conversation.
   await length('Talk', 2);
   await page.getByPlaceholder('Поиск').fill('Old');
   await page.keyboard.press('Enter');
@@ -150,7 +150,7 @@ it('acts on what is shown of a conversation: on the letter that was found, and o
   await text().getByText('Old paper').waitFor();
 
   await openFolder('Все входящие');
-  // The newer letter stood folded above the one that was found.
+  // "Plan" is still unread, because its newer letter was collapsed when the search result was opened.
   await row('Plan').getByText('Не прочитано').waitFor({ state: 'attached' });
   await row('Talk').getByText('Не прочитано').waitFor({ state: 'detached' });
   await row('Plan').click();

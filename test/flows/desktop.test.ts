@@ -26,35 +26,35 @@ afterEach(async () => {
   await display.stop();
 });
 
-/** Works the mouse, the keys and the window manager as a user does; gives the lines of what it has found. */
-const hands = (...words: (string | number)[]): string[] => {
+/** Controls mouse, keyboard and windows as a user does. Returns the lines of the output. */
+const xdotool = (...words: (string | number)[]): string[] => {
   const env = { ...process.env, ...display.env };
-  // It fails when there is nothing to find.
+  // Ignore the exit code: a search that finds nothing fails.
   const { stdout } = spawnSync('xdotool', words.map(String), { encoding: 'utf8', env });
   return stdout.split('\n').filter(Boolean);
 };
-const sizeOf = (id: string): string => /\d+x\d+/.exec(hands('getwindowgeometry', id).join())?.[0] ?? '';
+const sizeOf = (id: string): string => /\d+x\d+/.exec(xdotool('getwindowgeometry', id).join())?.[0] ?? '';
 
-/** The sizes of the program's windows on the screen. */
-const seen = (): string[] => hands('search', '--onlyvisible', '--class', 'quorvex').map(sizeOf);
-const areSeen = (...sizes: string[]) =>
+/** Sizes of the program's visible windows, such as "1280x800". */
+const seen = (): string[] => xdotool('search', '--onlyvisible', '--class', 'quorvex').map(sizeOf);
+const waitForWindows = (...sizes: string[]) =>
   waitFor(() => seen().join() === sizes.join(), `windows of the sizes ${sizes.join() || 'none'}`);
 
-/** With the keys, which only the window that has the focus hears. */
+/** Closes the window of this size with Alt+F4. Waits until it has the focus, because only then does it receive keys. */
 const close = async (size: string): Promise<void> => {
   await waitFor(
-    () => sizeOf(hands('getactivewindow')[0] ?? '') === size,
+    () => sizeOf(xdotool('getactivewindow')[0] ?? '') === size,
     `the focus in the window of ${size}`,
   );
-  hands('key', 'alt+F4');
+  xdotool('key', 'alt+F4');
 };
 
-/** The program's windows in the taskbar: minimized ones stand there, hidden ones do not. */
+/** Ids of the program's windows in the taskbar, which lists minimized windows but no hidden ones. */
 const listed = (): string[] => {
   const env = { ...process.env, ...display.env };
   const { stdout } = spawnSync('xprop', ['-root', '_NET_CLIENT_LIST'], { encoding: 'utf8', env });
   const all = stdout.match(/0x\w+/g)?.map(Number);
-  return hands('search', '--class', 'quorvex').filter((id) => all?.includes(Number(id)));
+  return xdotool('search', '--class', 'quorvex').filter((id) => all?.includes(Number(id)));
 };
 
 it('asks on the first start, hides in the tray, comes back as it was, and quits from there', async () => {
@@ -72,45 +72,48 @@ it('asks on the first start, hides in the tray, comes back as it was, and quits 
   const page = await station.start();
   const preloader = await station.page('preloader.html');
   await preloader.getByText('Импортировать их в новую версию?').waitFor();
-  await areSeen('480x550');
+  await waitForWindows('480x550');
   await close('480x550');
-  await areSeen('1280x800');
-  // The tray icon is still to come: until then it is unknown whether one could bring the window back.
+  await waitForWindows('1280x800');
+  // There is no tray icon yet. The program hides the window only when the icon appears, or else the user could not show it again.
   await close('1280x800');
-  await areSeen();
-  const tray = await waitFor(() => hands('search', '--onlyvisible', '--class', 'trayer')[0], 'the tray');
+  await waitForWindows();
+  const tray = await waitFor(() => xdotool('search', '--onlyvisible', '--class', 'trayer')[0], 'the tray');
   await waitFor(() => sizeOf(tray) === '26x26', 'the icon');
   await waitFor(() => listed().length === 0, 'a taskbar without the window');
   station.launch();
-  await areSeen('1280x800');
+  await waitForWindows('1280x800');
   await page.getByRole('button', { name: 'Меню' }).click();
   const menu = page.getByRole('button', { name: 'Выход' });
   await menu.waitFor();
 
   const [width, height] = sizeOf(tray).split('x').map(Number);
-  const [main] = hands('search', '--onlyvisible', '--class', 'quorvex');
-  const leftEdge = () => Number(/Position: (\d+)/.exec(hands('getwindowgeometry', main!).join())?.[1]);
-  // As if it stood on a monitor that is gone when it comes back.
-  hands('windowmove', main!, 1500, 150);
+  const [main] = xdotool('search', '--onlyvisible', '--class', 'quorvex');
+  const leftEdge = () => Number(/Position: (\d+)/.exec(xdotool('getwindowgeometry', main!).join())?.[1]);
+  // Simulates a window on a monitor that is disconnected while the window is hidden.
+  xdotool('windowmove', main!, 1500, 150);
   await waitFor(() => leftEdge() > 1000, 'the window at the edge');
   await close('1280x800');
-  await areSeen();
-  hands('mousemove', '--window', tray, width! >> 1, height! >> 1, 'click', 1);
-  await areSeen('1280x800');
+  await waitForWindows();
+  xdotool('mousemove', '--window', tray, width! >> 1, height! >> 1, 'click', 1);
+  await waitForWindows('1280x800');
   await waitFor(() => leftEdge() === 160, 'the window in the middle');
   expect(await menu.isVisible()).toBe(true);
 
   const temp = join(station.home, 'tmp', 'Quorvex');
   expect(existsSync(temp)).toBe(true);
-  hands('click', 3);
-  // It is called as the program that shows it.
-  await waitFor(() => hands('search', '--onlyvisible', '--name', '^gjs$')[0], 'the menu');
-  hands('key', 'Down', 'key', 'Down', 'key', 'Return');
+  xdotool('click', 3);
+  // The window of the menu has the name of the program that draws it, gjs.
+  await waitFor(() => xdotool('search', '--onlyvisible', '--name', '^gjs$')[0], 'the menu');
+  xdotool('key', 'Down', 'key', 'Down', 'key', 'Return');
   await station.hasEnded();
   expect(readdirSync(join(station.home, 'tmp'))).toEqual([]);
 });
 
-/** A web service that shows a certificate; `answered` waits for what it hears in the end, and lets it take that later. */
+/**
+ * A web service that has the program show a certificate. `answered` waits for the program's final answer and returns the open
+ * response, so that the test decides when the service accepts it.
+ */
 async function aSlowService() {
   const certificateBase64 = Buffer.from(testWorld().anna512.certificate).toString('base64');
   let last: ServerResponse | undefined;
@@ -134,7 +137,7 @@ it('stays when a web service has started it and its user goes on in it', async (
   const last = await answered();
   await page.getByRole('button', { name: 'Добавить почту' }).click();
   last.end('{}');
-  // Else it would go at once.
+  // A program that was started by a service quits when the service has its answer, unless the user works in it.
   await page.waitForTimeout(1000);
   expect(seen()).toEqual(['1280x800']);
 });
@@ -144,10 +147,10 @@ it('does not come back to a user who has left it for something else, for a servi
   const page = await station.start();
   station.launch([link]);
   await serve(page);
-  // Nobody leaves a window before it is there.
-  await areSeen('1280x800');
+  // The user can minimize the window only when it is visible.
+  await waitForWindows('1280x800');
   await page.getByRole('button', { name: 'Свернуть окно' }).click();
-  await areSeen();
+  await waitForWindows();
   const last = await answered();
   const isGone = async (ms: number) => {
     await page.waitForTimeout(ms);
@@ -164,7 +167,7 @@ it('tells of new letters on the desktop while its window is hidden, and a click 
   await serve(page);
   const last = await answered();
   await close('1280x800');
-  await areSeen();
+  await waitForWindows();
   const desktop = startFakeDesktop({ ...process.env, ...display.env });
   let told = '';
   desktop.stdout.on('data', (text: Buffer) => (told += text.toString()));
@@ -173,8 +176,8 @@ it('tells of new letters on the desktop while its window is hidden, and a click 
   const data = { data: [letters], errorMsgs: [] } as never;
   await station.speakAsWorker({ type: 'commonPush', functionName: 'autoSyncMail', data });
   await waitFor(() => told.includes('"Новых писем: 1","Счёт - Анна"'), 'the notice');
-  await areSeen('1280x800');
-  // The service that has brought the window up is done with it only now.
+  await waitForWindows('1280x800');
+  // Only now does the service accept the answer. The window, which it had opened, must stay visible.
   last.end('{}');
   await page.waitForTimeout(1000);
   expect(seen()).toEqual(['1280x800']);
@@ -195,18 +198,18 @@ it('takes the place of one that was started without a screen', async () => {
 
   Object.assign(screen, display.env);
   station.launch();
-  await areSeen('1280x800');
-  // On a busy machine its end may take so long that it is cut short.
+  await waitForWindows('1280x800');
+  // On a busy machine, the old process may be killed because it takes too long to end. Then it has no exit code.
   expect(unseen.exitCode ?? unseen.signalCode).not.toBeNull();
 });
 
 it('says on the screen why it cannot start, until that is read', async () => {
   writeFileSync(join(station.home, '.Ostrel'), '');
   const program = station.launch();
-  const message = () => hands('search', '--onlyvisible', '--name', 'Кворвекс ГОСТ')[0];
+  const message = () => xdotool('search', '--onlyvisible', '--name', 'Кворвекс ГОСТ')[0];
   const shown = await waitFor(message, 'the message');
   await waitFor(() => program.exitCode !== null, 'the end');
   expect(program.exitCode).toBe(1);
-  hands('windowfocus', '--sync', shown, 'key', 'Return');
+  xdotool('windowfocus', '--sync', shown, 'key', 'Return');
   await station.hasEnded();
 });

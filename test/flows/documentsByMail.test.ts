@@ -11,7 +11,7 @@ import { callWorker } from './requests';
 import { seeNotice } from './seeNotice';
 import { waitFor, Workstation } from './workstation';
 
-// One program for all: the tests follow each other.
+// All tests share one program and depend on the ones before them.
 const station = new Workstation();
 let town: Awaited<ReturnType<typeof startMailTown>>;
 let page: Page;
@@ -82,7 +82,7 @@ it('leads from a contract over its signature to a letter, and from the letter to
   await page.getByRole('heading', { level: 1, name: 'Проверка и расшифрование' }).waitFor();
   await page.getByRole('row').getByText('Подпись действительна').filter({ visible: true }).waitFor();
 
-  // What was taken out lies in a folder of this tab.
+  // The extracted document is in a temporary folder of this tab. Closing the tab must not delete it before the letter is sent.
   await page.locator('.expander').filter({ visible: true }).click();
   await page.getByText('договор.txt', { exact: true }).filter({ visible: true }).click();
   await press('Отправить');
@@ -138,7 +138,7 @@ it('has the user finish the letter of a web service, and tells the service once 
   const { html, text } = await simpleParser(town.smtp.letters.at(-1)!.source);
   expect([html, text]).toEqual(['<p>Оплатите <strong>счёт</strong></p>', 'Оплатите счёт']);
 
-  // The service is told at once; the letter with its files stays with its user.
+  // If the worker dies, the service gets an answer at once, but the user keeps the letter and its files.
   open('killed');
   await seen('акт.txt').waitFor();
   process.kill(station.worker('Backend'), 'SIGKILL');
@@ -150,7 +150,7 @@ it('has the user finish the letter of a web service, and tells the service once 
     ['акт.txt', 'Сто рублей'],
   ]);
   expect(answers().slice(2)).toMatchObject([['sendMail.status', { status: 'Canceled' }]]);
-  // Nothing of what has gone out, or was never touched, is left behind.
+  // No drafts are left of letters that were sent or that the user never edited.
   await expect.poll(() => draftsOf('anna@b.ru')).toEqual([]);
 
   station.launch(['quorvex://sendmail/mailto:vera@b.ru']);
@@ -177,7 +177,7 @@ it('leaves a letter that its user writes in as it is when the service orders ano
   letter = { to: ['vera@b.ru'], subject: 'Отчёт', content: 'Смотрите' };
   order();
   await seen('Смотрите').waitFor();
-  // He was still typing in the first one.
+  // The user is still typing for the first letter. These keys must not change the new one.
   await page.keyboard.type('лично');
   expect(await text.innerText()).toBe('Смотрите');
   await page.keyboard.press('Control+W');

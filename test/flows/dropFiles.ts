@@ -1,6 +1,6 @@
 import type { Locator } from 'playwright-core';
 
-/** Drags files and folders from another program onto a part of the window. */
+/** Drops files and folders on an element of the window, as if dragged from another program. */
 export async function dropFiles(place: Locator, files: readonly string[]): Promise<void> {
   const browser = await place.page().context().newCDPSession(place.page());
   const { x, y } = (await place.boundingBox())!;

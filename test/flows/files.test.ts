@@ -123,7 +123,7 @@ it('opens attachments, but shows programs in their folder', async () => {
     ['счёт(1).pdf', true],
   ]);
   await askMain(page, 'openPath', { path: written[1]!.path, tabDirName: 'tab1' });
-  // What the user wrote into a file of a letter would be gone with it.
+  // The file is read-only, because changes to a temporary copy would be lost.
   expect(basename(await lastOpened())).toBe('счёт(1).pdf');
   expect(statSync(await lastOpened()).mode & 0o777).toBe(0o400);
 
@@ -212,7 +212,7 @@ it('prints letters with their pictures and without their scripts', async () => {
     const places = execFileSync('pdftotext', ['-bbox', await lastOpened(), '-']).toString();
     expect(Number(/xMax="([\d.]+)"[^>]*>Справа/.exec(places)?.[1])).toBeLessThan(595 - 20);
   }
-  // Neither a screenshot nor a line that breaks on paper makes the words around it too small to be read.
+  // The page must not shrink to fit a wide screenshot, or a line that can wrap: its text would be too small to read.
   const large = `<!doctype html><style>@media print { pre { white-space: pre-wrap } }</style>
     <p>Снимок</p><img src="cid:${cid}" width="1920" height="1080"><pre>${'Строка журнала '.repeat(50)}</pre>`;
   station.forgetOpened();

@@ -9,7 +9,7 @@ import { waitFor, Workstation } from './workstation';
 
 const [ANNA, BORIS] = ['anna@office.ru', 'boris@office.ru'];
 
-/** Its reader sees a request and a picture from the web; the sentences beside them are hidden from him in several ways. */
+/** The reader sees only "Please sign" and a picture from the web. All other sentences are hidden in different ways. */
 const CONTRACT = `Content-Type: text/html; charset=utf-8
 
 <html><head><style>.gone { display: none }</style></head><body bgcolor="#ffffff">
@@ -19,7 +19,7 @@ const CONTRACT = `Content-Type: text/html; charset=utf-8
 <div style="max-height:0;overflow:hidden">I shall pay 900 000</div>
 </body></html>`;
 
-/** A letter that another program has signed; nothing else tells the recipient of its sender's certificate. */
+/** Returns a letter signed by openssl. The recipient can get the sender's certificate only from its signature. */
 function signedLetter(content: string): Buffer {
   const { ivan } = testWorld();
   const signer = ['-signer', ivan.certificateFile, '-inkey', ivan.keyFile];
@@ -94,7 +94,7 @@ it('leads from an empty window to an answer that only the other side can open', 
     await press('Ответить');
     await page.getByRole('textbox', { name: 'Текст письма' }).pressSequentially('Signed');
     await press('Отправить');
-    // His certificate does not tell his address.
+    // The program asks for confirmation, because Boris's certificate does not contain his address.
     await press('Зашифровать');
     const answer = await waitFor(async () => (await lettersIn(BORIS, 'INBOX'))[0], 'the answer');
     const source = await town.mailbox(BORIS).fetchMessageByUIDAsync('INBOX', answer.uid);

@@ -11,7 +11,7 @@ let town: Awaited<ReturnType<typeof startMailTown>>;
 let page: Page;
 let accountId: number;
 
-/** As another program has written it, from a draft that was copied. */
+/** A draft by another program. All drafts have the same Message-ID, as copies of a template do. */
 const aDraft = (to: string, html: string) =>
   Buffer.from(
     [
@@ -63,7 +63,7 @@ it('sends drafts of another program as they are shown, each to its own recipient
     const text = page.getByRole('textbox', { name: 'Текст письма' }).filter({ visible: true });
     await text.waitFor();
     const shown = await text.innerText();
-    // Somebody who goes on to another tab at once must not have another text sent.
+    // Switching to another tab right after the click must not change the text that is sent.
     await page.evaluate(() => {
       const press = (selector: string, name: string) =>
         [...document.querySelectorAll<HTMLElement>(selector)]

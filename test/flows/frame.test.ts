@@ -22,7 +22,7 @@ import { waitFor, Workstation } from './workstation';
 
 let station: Workstation;
 
-/** These tests share a home folder and, as long as it runs, the program: each test goes on from the one before it. */
+/** These tests share a home folder and the running program. Each test continues where the one before it has ended. */
 describe('the program', () => {
   let page: Page;
   beforeAll(() => {
@@ -43,7 +43,7 @@ describe('the program', () => {
     const folder = join(station.home, 'Договоры');
     mkdirSync(folder);
     writeFileSync(join(folder, 'счёт.pdf'), 'x');
-    // The page listens before the second start is made.
+    // Listen before the second start, or else the message could be missed.
     await page.evaluate(() => {
       const opened = new Promise((resolve) => window.quorvex.getFromMain('filesOpened', resolve));
       Object.assign(window, { opened });
@@ -86,7 +86,7 @@ describe('the program', () => {
       'the worker to stand still',
     );
     const refused = expect(askWorker()).rejects.toThrow('Операция прервана: фоновый процесс завершился');
-    // The main process takes the messages of a page in their order: the call is with the worker after this answer.
+    // The main process handles messages of a page in order. After this answer, it has passed the call above to the worker.
     await askMain(page, 'getOsType');
     process.kill(pid, 'SIGKILL');
     await refused;
@@ -103,7 +103,7 @@ describe('the program', () => {
         link.click();
       }
     });
-    // There is no mail account yet.
+    // Without a mail account, `mailto:` links are opened by the system's mail program.
     await waitFor(() => station.opened().length > 1, 'the browser and the mail program');
     expect(station.opened().sort()).toEqual(['https://example.org/a?b=c', 'mailto:a@example.org']);
 
@@ -130,7 +130,7 @@ describe('the program', () => {
   });
 
   it('waits while the program is quitting, and then runs by itself', async () => {
-    // Quitting waits for it.
+    // The program cannot quit while its worker is paused.
     process.kill(station.worker('Backend'), 'SIGSTOP');
     const first = station.process;
     first.kill('SIGTERM');
@@ -227,7 +227,7 @@ describe('a start that meets an obstacle', () => {
     const ask = async (name: string, reason = 'База данных повреждена') => {
       const page = await station.page('trouble.html');
       await page.getByText(reason).waitFor();
-      // Its page may be gone before the click has been acknowledged.
+      // The page may close before the click is acknowledged.
       await page
         .getByRole('button', { name })
         .click()
@@ -235,7 +235,7 @@ describe('a start that meets an obstacle', () => {
       await waitFor(() => page.isClosed(), 'the next try');
     };
     await ask('Повторить');
-    // Like a full disk, it leaves no room for the copy.
+    // A folder in place of the temporary file makes copying fail, as a full disk would.
     const obstacle = join(folder, 'quorvex_zode.db.part');
     mkdirSync(obstacle);
     await ask('Вернуть копию');
@@ -251,7 +251,7 @@ describe('a start that meets an obstacle', () => {
       'damaged too',
     ]);
 
-    // One that vanishes later is no reason to begin anew without a word.
+    // If the database disappears later, the program must ask before it creates a new one.
     await waitFor(() => existsSync(join(station.data, 'db.made')), 'the database to be known');
     station.process.kill('SIGTERM');
     await station.hasEnded();
@@ -263,7 +263,7 @@ describe('a start that meets an obstacle', () => {
     const page = await station.page('index.html');
     await seeNotice(page, 'Папка с сертификатами и закрытыми ключами пропала');
 
-    // A backup comes back while the program runs: into the open file, or in its place.
+    // The user restores a backup while the program runs: first by overwriting the open file, then by replacing it.
     const file = join(folder, 'quorvex_zode.db');
     const backup = join(folder, 'backup');
     station.process.kill('SIGTERM');

@@ -3,24 +3,24 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { loadIntoWindow } from './loadIntoWindow';
 import { Workstation } from './workstation';
 
-type Roads = typeof import('./hiddenText');
+type HiddenTextModule = typeof import('./hiddenText');
 
 const station = new Workstation();
 let page: Page;
-let roads: JSHandle<Roads>;
+let inWindow: JSHandle<HiddenTextModule>;
 
 beforeAll(async () => {
   page = await station.start();
-  roads = await loadIntoWindow<Roads>(page, 'test/flows/hiddenText.tsx');
+  inWindow = await loadIntoWindow<HiddenTextModule>(page, 'test/flows/hiddenText.tsx');
 });
 afterAll(() => station.end());
 
 const BLANK = '&nbsp;';
 const many = (count: number, html: string): string => html.repeat(count);
-/** Lies over the line before it. */
+/** Returns a line with the word and an element that covers it. */
 const cover = (css: string): string => `<p>тайна</p><div style="${css};background:#fff">да</div>`;
 
-/** What was tried to have somebody sign "тайна" without seeing it. */
+/** Ways to hide the word "тайна" in a text, so that the user signs it without seeing it. */
 const TRICKS = {
   display: '<p style="display:none">тайна</p>',
   visibility: '<p style="visibility:hidden">тайна</p>',
@@ -101,28 +101,28 @@ const TRICKS = {
 const WORD = 'тайна';
 const LEAST_INK = 0.02;
 
-/** Why somebody who looks at the text would not see all of it that goes out. */
-async function findHidden(road: string, html: string): Promise<readonly string[]> {
+/** Returns the reasons why the user could overlook `WORD` in the text that is sent. Empty if it is visible or removed. */
+async function findHidden(source: string, html: string): Promise<readonly string[]> {
   const found = [
-    ...(await roads.evaluate((module, given) => module.bringIn(...given), [road, html, WORD] as const)),
+    ...(await inWindow.evaluate((module, given) => module.bringIn(...given), [source, html, WORD] as const)),
   ];
   for (let place = 0; found.length === 0; place++) {
-    const clip = await roads.evaluate((module, given) => module.showNext(given), place);
+    const clip = await inWindow.evaluate((module, given) => module.showNext(given), place);
     if (!clip) break;
     const shoot = async () => (await page.screenshot({ clip })).toString('base64');
     const drawn = await shoot();
-    await roads.evaluate((module, given) => module.clearLetters(given), place);
+    await inWindow.evaluate((module, given) => module.clearLetters(given), place);
     const pictures = [drawn, await shoot()] as const;
 
-    const ink = await roads.evaluate((module, given) => module.inkBetween(...given), pictures);
+    const ink = await inWindow.evaluate((module, given) => module.inkBetween(...given), pictures);
     if (ink < LEAST_INK) found.push(`${(ink * 100).toFixed(1)}% ink`);
   }
   return found;
 }
 
 it.each(Object.entries(TRICKS))('lets nobody sign what was hidden by %s', async (_, html) => {
-  const names = await roads.evaluate((module) => module.ROAD_NAMES);
+  const names = await inWindow.evaluate((module) => module.ROAD_NAMES);
   const found: Record<string, readonly string[]> = {};
-  for (const road of names) found[road] = await findHidden(road, html);
-  expect(found).toEqual(Object.fromEntries(names.map((road) => [road, []])));
+  for (const source of names) found[source] = await findHidden(source, html);
+  expect(found).toEqual(Object.fromEntries(names.map((source) => [source, []])));
 });

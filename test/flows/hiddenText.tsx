@@ -30,14 +30,14 @@ function draw(text: ReactNode): void {
   root.render(<AppTheme>{text}</AppTheme>);
 }
 
-interface Taken {
-  /** Where it is drawn. */
+interface InsertedText {
+  /** The element that shows the text. */
   readonly text: HTMLElement;
-  /** All that goes out. */
+  /** Everything that would be sent. */
   readonly sent: string;
 }
 
-async function edit(html: string, pasted?: string): Promise<Taken> {
+async function edit(html: string, pasted?: string): Promise<InsertedText> {
   releaseEditor('text');
   draw(<RichTextArea editorKey="text" label="Текст" html={html} onChange={() => {}} />);
   const { editor } = await until(() => findEditor('text') as TextEditor | undefined);
@@ -46,7 +46,8 @@ async function edit(html: string, pasted?: string): Promise<Taken> {
   return { text, sent: toHtml(editor.state.doc) + toPlainText(editor.state.doc) };
 }
 
-const ROADS: Readonly<Record<string, (html: string) => Promise<Taken>>> = {
+/** The ways in which HTML from outside gets into a letter. */
+const SOURCES: Readonly<Record<string, (html: string) => Promise<InsertedText>>> = {
   async quoted(html) {
     const quote = parseVisibleHtml(`<body>${html}</body>`).innerHTML;
     draw(<LetterFrame title="Цитата" html={`<p id="first">Цитата</p>${quote}`} onMailto={() => {}} />);
@@ -75,7 +76,7 @@ async function pixelsOf(png: string): Promise<Uint8ClampedArray> {
   return canvas.getImageData(0, 0, picture.width, picture.height).data;
 }
 
-/** How much of two pictures differs so clearly that one reads it; letters change some tenth of their place. */
+/** Returns the share of visibly different pixels in two PNG images, from 0 to 1. Readable letters fill about a tenth. */
 export async function inkBetween(drawn: string, empty: string): Promise<number> {
   const [one, other] = await Promise.all([pixelsOf(drawn), pixelsOf(empty)]);
   let changed = 0;
@@ -84,7 +85,7 @@ export async function inkBetween(drawn: string, empty: string): Promise<number> 
   return (changed * 4) / one.length;
 }
 
-/** Where the word stands in a text, or all of a text without it. */
+/** Returns the range of the word in the node, or of the whole node if there is no word. */
 function rangeOf(node: Text, word = ''): Range {
   const range = node.ownerDocument.createRange();
   const start = word ? node.data.indexOf(word) : 0;
@@ -93,13 +94,13 @@ function rangeOf(node: Text, word = ''): Range {
   return range;
 }
 
-export const ROAD_NAMES = Object.keys(ROADS);
+export const ROAD_NAMES = Object.keys(SOURCES);
 
 let secrets: readonly Range[] = [];
 
-/** Brings a text in on one of the roads; tells what of the word goes out and is nowhere near to be seen. */
-export async function bringIn(road: string, html: string, word: string): Promise<readonly string[]> {
-  const { text, sent } = await ROADS[road]!(html);
+/** Inserts HTML through one of `SOURCES`. Returns the reasons why the user cannot see `word` although it is sent. */
+export async function bringIn(source: string, html: string, word: string): Promise<readonly string[]> {
+  const { text, sent } = await SOURCES[source]!(html);
   const walker = text.ownerDocument.createTreeWalker(text, NodeFilter.SHOW_TEXT);
   const texts: Text[] = [];
   while (walker.nextNode()) if (walker.currentNode.nodeValue!.trim()) texts.push(walker.currentNode as Text);
@@ -115,7 +116,7 @@ export async function bringIn(road: string, html: string, word: string): Promise
   });
 }
 
-/** Scrolls to each place of the word in turn; gives where it stands in the window. */
+/** Scrolls to an occurrence of the word and returns its area in the window, or undefined if there are no more. */
 export async function showNext(place: number) {
   const secret = secrets[place];
   if (!secret) return undefined;
@@ -126,7 +127,7 @@ export async function showNext(place: number) {
     return { x: x + left, y: y + top, width: Math.min(width, 60), height };
   };
   let now = look();
-  // The frame of a quotation takes its size step by step.
+  // Wait until the position is stable, because the iframe of a quotation gets its height in several steps.
   for (let stillFor = 0; stillFor < 3; stillFor++) {
     screen.scrollTop += now.y - innerHeight / 2;
     await new Promise((resolve) => requestAnimationFrame(resolve));
@@ -137,7 +138,7 @@ export async function showNext(place: number) {
   return now;
 }
 
-/** The text itself stays as it is: the editor would write it anew. */
+/** Makes the word transparent. Uses a CSS highlight, because the editor would undo a change of the text or its elements. */
 export function clearLetters(place: number): void {
   const page = secrets[place]!.startContainer.ownerDocument!;
   const view = page.defaultView! as typeof globalThis & Window;

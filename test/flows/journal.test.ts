@@ -12,12 +12,12 @@ import { Workstation } from './workstation';
 const station = new Workstation({ hasWholeBrowser: true });
 let page: Page;
 
-/** The list in view: those of other tabs are hidden. */
+/** The visible list. Hidden tabs have lists with the same name. */
 const grid = (): Locator => page.getByRole('grid', { name: 'События' }).filter({ visible: true });
 const row = (place: number): Locator => grid().locator(`[data-index="${place}"]`);
 const rowCount = async (): Promise<number> => Number(await grid().getAttribute('aria-rowcount')) - 1;
 const button = (name: string): Locator => page.getByRole('button', { name }).filter({ visible: true });
-/** What the next file dialog answers with. */
+/** Sets the path that the next file dialog returns. */
 const choose = (path: string): void =>
   writeFileSync(join(station.home, 'dialog.json'), JSON.stringify([path]));
 
@@ -44,7 +44,7 @@ describe('the journal', () => {
       const found: string[] = [];
       for (let jump = 0; jump < 100; jump++) {
         table.scrollTop = (jump * 104_729) % (table.scrollHeight - height);
-        // What is drawn in the very next picture.
+        // Check the very next frame, in which the right rows must already be drawn.
         await new Promise(requestAnimationFrame);
         for (const y of [45, height / 2, height - 2]) {
           const expected = Math.floor((table.scrollTop + y - 40) / 53);
@@ -112,7 +112,7 @@ describe('the journal', () => {
     await lastDay.click();
     await page.keyboard.type('02');
     await button('Поиск').click();
-    // Errors fall on every tenth minute, all of them entries of "Почта": two days hold 288.
+    // Every tenth minute has an error, always in the section "Почта". So there are 288 in two days.
     await expect.poll(rowCount).toBe(288);
     expect(await row(0).textContent()).toContain('2026-12-02 23:50:00');
     expect(await page.getByLabel('Поиск', { exact: true }).inputValue()).toBe(

@@ -4,10 +4,10 @@ import { waitFor, type Workstation } from './workstation';
 
 const SECTIONS = ['Почта', 'Контакты', 'Сертификаты', 'Документы', 'Настройки'];
 
-/** In the text of every error: a page that took it for its own would change its title. */
+/** Part of each error's text. The title of the page changes if it renders this as HTML. */
 export const MARKUP = '<img src=x onerror="document.title=1"><b>Договор</b>';
 
-/** One entry for each minute from the first of December on; every tenth one is an error. */
+/** Returns a journal entry. There is one for each minute from 1 December 2026, and every tenth is an error. */
 export function journalLine(number: number): string {
   const time = new Date(Date.UTC(2026, 11, 1, 0, number)).toISOString().slice(0, 19).replace('T', ' ');
   const isError = number % 10 === 0;
@@ -24,11 +24,11 @@ export function journalLine(number: number): string {
 export const journalOf = (count: number): string =>
   Array.from({ length: count }, (_, number) => journalLine(number)).join('');
 
-/** Gives the program a journal of this length, after the lines that each process writes at its start. */
+/** Waits until each process has logged its start, then gives the program a journal with `count` entries. */
 export async function replaceJournal(station: Workstation, count: number): Promise<void> {
   await waitFor(() => station.journal().length >= 3, 'the lines of the start');
   const journal = join(station.data, 'logs', 'quorvex_zode.7.log');
   writeFileSync(journal, journalOf(count));
-  // It stays the one that was changed last, whatever the program still writes into the next.
+  // The program shows the journal file that was modified last. The time is in the future, so that this file stays the last one.
   utimesSync(journal, new Date(), new Date(Date.now() + 600_000));
 }

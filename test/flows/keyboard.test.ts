@@ -13,7 +13,7 @@ beforeAll(async () => {
 });
 afterAll(() => station.end());
 
-/** What has the focus, by the name that a screen reader says. */
+/** Returns the name of the focused element, as a screen reader says it. */
 const focused = () =>
   page.evaluate(() => {
     const element = document.activeElement as HTMLInputElement;
@@ -29,7 +29,7 @@ async function press(...keys: string[]): Promise<void> {
   }
 }
 
-/** Presses one key until it has led to the control. */
+/** Presses the key until the control with this name has the focus. */
 async function go(key: string, name: string): Promise<void> {
   for (let presses = 0; (await focused()) !== name; presses++) {
     if (presses === 30) throw new Error(`${key} does not lead to "${name}"`);
@@ -60,7 +60,7 @@ it('signs a file and checks the signature by keyboard alone, and says how it wen
   expect(await page.getByRole('tooltip').count(), 'nothing covers the next line').toBe(0);
   await go('Tab', 'Загрузить с компьютера');
   await press('Enter');
-  // The files have come with their toolbar, which is one stop: the list follows it.
+  // The toolbar of the listed files is a single tab stop. The next one is the list.
   await expect.poll(focused).toBe('Выделить все');
   await press('ArrowRight', 'End', 'Home', 'Tab');
   expect(await focused()).toBe('Файлы');
@@ -73,7 +73,7 @@ it('signs a file and checks the signature by keyboard alone, and says how it wen
 
   await go('Tab', 'Выделить все');
   await go('ArrowRight', 'Добавить в');
-  // A key that comes as soon as the results have changed the toolbar is taken for one that was meant for what stood there.
+  // Right after the toolbar has changed, `keepFocus` ignores Enter, because the user may have meant the previous button.
   await page.waitForTimeout(600);
   await press('Enter');
   await go('ArrowDown', 'Проверка и расшифрование');

@@ -26,7 +26,7 @@ it('loses and doubles no contact when the worker is killed in the middle of a do
   const serverUrl = await serve(async (request, response) => {
     const asked = await text(request);
     const numbers = [...asked.matchAll(/(\d+)\.vcf/g)].map(([, number]) => number!);
-    // The second part of the cards never comes.
+    // Never answer the request for the second batch of cards.
     if (isStuck && numbers.includes('200')) return;
     const all = Array.from({ length: CARDS }, (_, i) =>
       found(`/book/${i}.vcf`, `<d:getetag>"${i}"</d:getetag>`),
@@ -48,7 +48,7 @@ it('loses and doubles no contact when the worker is killed in the middle of a do
   const download = answersTo(page, [['syncCardDavAccount', id]]);
   await waitFor(async () => (await contacts()).length === 200, 'the first cards');
   process.kill(station.worker('Backend'), 'SIGKILL');
-  // The new worker begins again by itself.
+  // The new worker restarts the download by itself.
   isStuck = false;
   expect(await download).toMatchObject([[{ errorMsgs: [{}] }]]);
   await waitFor(async () => (await contacts()).length === CARDS, 'all cards');

@@ -17,7 +17,7 @@ const letter = (subject: string) =>
 
 beforeAll(async () => {
   service = await LabelService.start({ utf8: true, mostSessions: 10 });
-  // It files its own copy of what is sent through it, a moment late.
+  // The service stores its own copy of each sent letter, one second later.
   const deliver = async ({ source }: { source: Buffer }) =>
     void setTimeout(() => service.add(source, SENT).flags.add('\\Seen'), 1000);
   smtp = await startSmtp({ deliver });
@@ -81,7 +81,7 @@ it('deletes, moves and answers letters, which are there once', async () => {
   await soon('Re: Letter 3').toEqual(['[Mail]/Вся почта', SENT]);
   await page.getByRole('tab', { name: 'Почта' }).click();
   await press('Получить письма');
-  // One has been read, one was moved, and one was sent.
+  // The three letters are letter 2, which is unread, letter 3, and the reply.
   await folder('Вся почта', '1/3 писем').waitFor();
 });
 
@@ -106,7 +106,7 @@ it('does what the user does quickly one after another, over few connections', as
   expect(isSeen).not.toContain(false);
   expect(service.mostAtOnce).toBeLessThan(6);
 
-  // The copy of the service has taken the place of ours.
+  // The service's copy of the reply has replaced the local one.
   const kept = () => callWorker(page, 'getLocalMessages', { offset: 0, count: 9 });
   await expect.poll(kept).toEqual([]);
   expect(service.placesOf('Re: Letter 3')).toHaveLength(1);

@@ -13,7 +13,7 @@ type Mail = typeof import('./mailWindow');
 const station = new Workstation();
 let page: Page;
 let mail: JSHandle<Mail>;
-/** Stands for everything outside; nobody may turn to it. */
+/** Takes the place of all web servers. No letter may connect to it. */
 let outside: Server;
 let web: string;
 let visitors = 0;
@@ -23,7 +23,7 @@ beforeAll(async () => {
   await new Promise<void>((resolve) => outside.listen(0, '127.0.0.1', resolve));
   web = `http://127.0.0.1:${(outside.address() as AddressInfo).port}`;
   page = await station.start();
-  // Hostile letters may take as long to draw as a test may last.
+  // Hostile letters may take long to draw. Only the time limit of the test applies.
   page.setDefaultTimeout(0);
   mail = await loadIntoWindow<Mail>(page, 'test/flows/mailWindow.tsx');
 });
@@ -116,7 +116,7 @@ it.each([
   const quote = await mail.evaluate((module, given) => module.quote(given), `<body>${html}</body>`);
   await open('read', `quote${++letters}`, `<p>Цитата</p><div>${quote}</div>`);
   await letter().getByText('Цитата').waitFor();
-  // As it is drawn, and as it stands there.
+  // `innerText` is the visible text, `textContent` the whole text. They must be the same, so that nothing is hidden.
   const body = letter().locator('body > div');
   const [drawn, written] = [await body.innerText(), await body.textContent()];
   expect([drawn, written].map((one) => one?.replace(/\s/g, ''))).toEqual([text, text]);
@@ -188,7 +188,7 @@ it('is as high as its letter, and shows pictures that came with it', async () =>
 const within = (count: number, wrap: (inner: string) => string, inner: string): string =>
   Array.from({ length: count }).reduce<string>(wrap, inner);
 
-/** Each group shows the one before it twice. */
+/** An SVG image with 30 groups, each of which draws the previous one twice: over a billion shapes. */
 const DRAWING = `data:image/svg+xml,${encodeURIComponent(
   `<svg xmlns="http://www.w3.org/2000/svg">${Array.from({ length: 30 }, (_, i) => `<g id="a${i + 1}"><use href="#a${i}"/><use href="#a${i}"/></g>`).join('')}
   <rect id="a0" width="1" height="1"/></svg>`,
@@ -295,7 +295,7 @@ it('lets keys, clicks and dropped files in a letter reach the window', async () 
 });
 
 const written = async (key: string) => (await heard()).written[key];
-/** As a program of the system puts it into the clipboard. */
+/** Pastes HTML as other programs put it on the clipboard. */
 const paste = (html: string) =>
   text().evaluate((node, given) => {
     const clipboardData = new DataTransfer();
@@ -307,9 +307,9 @@ it('keeps a text that is being written, with its history, while other tabs are s
   await open('write', 'draft', '<p>Добрый день!</p>');
   await text().click();
   await page.keyboard.press('Control+End');
-  // At once: keys with pauses are undone one after another.
+  // Insert the text in one step, so that one undo removes it. Keys with pauses would be undone separately.
   await page.keyboard.insertText(' Счёт оплачен.');
-  // Nobody listens any more when the pause after the last key is over.
+  // Leave the tab at once. The editor reports changes half a second after the last key, when its tab is already hidden.
   await open('read', 'home');
   await waitFor(
     async () => (await written('draft'))?.html === '<p>Добрый день! Счёт оплачен.</p>',
@@ -317,7 +317,7 @@ it('keeps a text that is being written, with its history, while other tabs are s
   );
   await open('write', 'draft');
   await text().click();
-  // The keys of a Russian keyboard.
+  // Ctrl+Z and Ctrl+B on a keyboard with Russian layout.
   const keyboard = await page.context().newCDPSession(page);
   const press = async (key: string, code: string, windowsVirtualKeyCode: number) => {
     for (const type of ['rawKeyDown', 'keyUp'] as const) {
@@ -406,7 +406,7 @@ it('sends what is written beside a table without a key, as by an emoji panel', a
   await text().getByText('7').click();
   await page.keyboard.press('End');
   await page.keyboard.press('Control+Shift+End');
-  // Nobody is so quick with a panel that the editor has not heard of the selection.
+  // The editor notices a new selection with a short delay. No user is faster than that.
   await page.waitForTimeout(100);
   for (const sign of ['8', '9']) await page.keyboard.insertText(sign);
   await waitFor(async () => (await written('instead'))?.text.trimEnd() === '789', 'both signs');
@@ -418,7 +418,7 @@ it('puts a sign without a key in the place of all selected cells', async () => {
   await text()
     .getByText('8')
     .click({ modifiers: ['Shift'] });
-  // Until the editor has heard of the selection.
+  // The editor notices a new selection with a short delay.
   await page.waitForTimeout(100);
   await page.keyboard.insertText('😀');
   await waitFor(

@@ -2,7 +2,7 @@ import { basename, join } from 'node:path';
 import type { JSHandle, Page } from 'playwright-core';
 import { build } from 'vite';
 
-/** Bundles a module and runs it in the window of the started program; gives what it exports. */
+/** Bundles a module, runs it in the window of the started program and returns its exports. */
 export async function loadIntoWindow<Module>(page: Page, source: string): Promise<JSHandle<Module>> {
   const name = `${basename(source).replace(/\.tsx?$/, '')}-${process.pid}`;
   await build({
@@ -22,6 +22,6 @@ export async function loadIntoWindow<Module>(page: Page, source: string): Promis
       },
     },
   });
-  // As text: test runners put functions of their own in the place of `import`.
+  // A string, because the test runner would replace `import` in a function.
   return page.evaluateHandle<Module>(`import('./test/${name}/entry.js')`);
 }

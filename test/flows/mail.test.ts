@@ -14,7 +14,7 @@ let dataBase: DataBase;
 let account: { readonly accountId: number; readonly folders: FolderIds };
 let page: Page;
 
-/** Letters come in, one for each minute, the last one the newest. */
+/** Stores letters, the last one as the newest, and tells the window about them as a sync does. */
 async function receive(first: number, count: number): Promise<void> {
   const { accountId, folders } = account;
   dataBase.run(
@@ -48,7 +48,7 @@ const list = () => page.getByRole('grid', { name: 'Письма' });
 const letter = (number: number) => list().getByText(`Письмо ${number}`, { exact: true });
 
 it('says that a mailbox is being opened, also where the pointer rests, until that moves', async () => {
-  // No run of the program itself is to tell anything meanwhile: this account is left out.
+  // Periodic syncs skip an account with 3 errors. Their progress messages would disturb this test.
   dataBase.run('UPDATE MailAccount SET errorCount = 3');
   const syncStatInfo = { run: 1, process: 'p', syncType: 'Начальная', accountName: 'Имя olga@b.ru' };
   const tell = (info: SyncStatInfo) =>
@@ -63,7 +63,7 @@ it('says that a mailbox is being opened, also where the pointer rests, until tha
   const line = page.getByText('Начальная синхронизация, Имя olga@b.ru');
   await line.waitFor();
   await page.getByText('Получаем первые письма').waitFor();
-  // It slides in, and away.
+  // Wait for the end of the slide animation: the line must not disappear again.
   await page.waitForTimeout(500);
   expect(await line.isVisible()).toBe(true);
   await page.mouse.move(width / 2, height - 12);

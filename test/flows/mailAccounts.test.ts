@@ -13,7 +13,7 @@ const WRONG = 'wr0ng-passw0rd';
 const station = new Workstation();
 let town: Awaited<ReturnType<typeof startMailTown>>;
 let page: Page;
-/** What the window has written for developers. */
+/** Console output of the window. */
 let output = '';
 
 const aLetter = (subject: string) =>
@@ -60,7 +60,7 @@ it('leads from nothing to the first letters, and says what is wrong on the way',
   await page.getByText('Ошибка авторизации. Проверьте параметры').waitFor();
   await type('Пароль', town.dovecot.server(ANNA).password);
   await press('Далее');
-  // Whoever has come to the second step goes on typing.
+  // The second step focuses its first field, so that the user can go on typing.
   await page.locator('input[name=name]:focus').waitFor();
   await page.keyboard.type('Анна');
   await page.keyboard.press('Enter');
@@ -128,7 +128,7 @@ it('never asks whether to remove another account than the one that was to go', a
   await press('Назад');
   await press('Настройки: Борис');
   process.kill(station.worker('Backend'), 'SIGCONT');
-  // The worker has answered what was asked before.
+  // When this call is answered, the earlier ones are, too.
   await accounts();
   expect(await page.getByText('Удаление почтового аккаунта').count()).toBe(0);
   await page.keyboard.press('Escape');
@@ -136,7 +136,7 @@ it('never asks whether to remove another account than the one that was to go', a
 
 it('fetches letters again for an account whose removal was cut off', async () => {
   const dataBase = new Sqlite(join(station.data, 'db', 'quorvex_zode.db'));
-  // So the worker marks an account while its letters go.
+  // The worker marks an account like this while it deletes its letters.
   dataBase.prepare('UPDATE MailAccount SET errorCount = 3').run();
   dataBase.close();
   process.kill(station.worker('Backend'), 'SIGKILL');

@@ -21,7 +21,7 @@ beforeAll(async () => {
       ),
     );
   await town.addAccount(await station.start(), OLGA, 'Ольга');
-  // The window reads its accounts when it opens.
+  // The window reads its accounts only when it loads.
   page = await station.reload();
 });
 afterAll(async () => {
@@ -29,7 +29,7 @@ afterAll(async () => {
   await town.stop();
 });
 
-/** What the second mail program finds in a folder of the server. */
+/** Returns the letters in a folder of the server, as another mail program sees them. */
 const onServer = (folder: string) => town.mailbox(OLGA).fetchMessagesByUIDAsync(folder, 1, 1000);
 const soonOnServer = (folder: string) => expect.poll(() => onServer(folder));
 const row = (number: number) => page.getByRole('row', { name: `Letter ${number}` });
@@ -39,7 +39,7 @@ async function find(text: string): Promise<void> {
   await search.fill(text);
   await search.press('Enter');
 }
-/** A folder tells how many letters it has, and how many of them are unread. */
+/** The button of a folder. `letters` is the text with its unread letters and all letters, such as "1/3 писем". */
 const folder = (name: string, letters: string) =>
   page.getByRole('navigation').getByRole('button', { name: `${name} (${letters})`, exact: true });
 
@@ -48,7 +48,7 @@ it('moves and deletes letters, as another mail program sees it, and shows what t
   await row(1).getByRole('checkbox').click();
   await press('В папку');
   await page.getByRole('dialog').getByRole('button', { name: 'Архив' }).click();
-  // Nobody sees any more where the letter would go.
+  // The search hides the selected folder. Nothing may be moved to a folder that the user does not see.
   await page.getByRole('dialog').getByPlaceholder('Поиск').fill('Корзина');
   expect(await page.getByRole('button', { name: 'Переместить', exact: true }).isDisabled()).toBe(true);
   await page.getByRole('dialog').getByPlaceholder('Поиск').fill('');
@@ -97,7 +97,7 @@ it('ticks the whole folder, also what was never in view', async () => {
   await tickAll.click();
   const ticked = (count: string) => page.getByLabel('Выбрано').getByText(count, { exact: true }).waitFor();
   await ticked('200');
-  // All but the last one are taken out again, most of which were never in view.
+  // Untick all letters but the last one with a Shift click. Most of them were never in view.
   const list = page.getByRole('grid', { name: 'Письма' });
   const boxAt = (place: number) => list.locator(`[aria-rowindex="${place + 1}"]`).getByRole('checkbox');
   await boxAt(1).click();

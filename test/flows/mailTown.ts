@@ -10,7 +10,7 @@ import { callWorker } from './requests';
 
 const FOLDERS = ['Sent', 'Drafts', 'Trash', 'Archive'] as const;
 
-/** Sends what lies in the folder "new" to Boris, and puts it into "done". */
+/** Settings of a mailing that sends files from the folder "new" to Boris and then moves them to "done". */
 export const mailingFrom = (root: string): MailingSettings => ({
   ...newMailing([]),
   foldersPaths: [{ value: join(root, 'new') }],
@@ -20,12 +20,12 @@ export const mailingFrom = (root: string): MailingSettings => ({
   folderPathForProcessed: join(root, 'done'),
 });
 
-/** Mailboxes for whoever writes to them: what is sent to an address lies in its inbox. */
+/** Starts an IMAP and an SMTP server. Any address can be used: letters to it are delivered to its inbox. */
 export async function startMailTown(settings?: string) {
   const dovecot = await Dovecot.start({ settings });
   const sessions: IMAPSession[] = [];
 
-  /** A second mail program beside the workstation. It begins anew after a minute of silence has ended its connection. */
+  /** Returns a session like that of another mail program. Opens a new one if the last was closed after an idle minute. */
   function mailbox(email: string): IMAPSession {
     const known = sessions.find(({ server, isDisconnected }) => server.username === email && !isDisconnected);
     if (known) return known;
@@ -43,14 +43,14 @@ export async function startMailTown(settings?: string) {
     },
   });
 
-  /** From now on senders wait until the function is called that this one gives; a promise that fails refuses them. */
+  /** Delays all letters until the returned function is called. With a promise that rejects, the server refuses the letters. */
   function holdLetters(): (verdict?: Promise<void>) => void {
     let open!: (verdict?: Promise<void>) => void;
     gate = new Promise<void>((resolve) => (open = (verdict) => resolve(verdict)));
     return open;
   }
 
-  /** What a user would have typed into the form of an account. */
+  /** Returns account settings as the user would enter them in the form. */
   function accountOf(email: string, name: string): MailAccountRecord {
     const encryption = 'Не использовать';
     const { hostname: server, port, password } = dovecot.server(email);
@@ -73,7 +73,7 @@ export async function startMailTown(settings?: string) {
     };
   }
 
-  /** Stores an account and fetches its letters; gives its id. */
+  /** Adds an account to the program and fetches its letters. Returns the id of the account. */
   async function addAccount(
     page: Page,
     email: string,

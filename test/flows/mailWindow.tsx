@@ -13,16 +13,16 @@ import { releaseEditor } from '../../src/store/richText/openEditors';
 import { initialUserState } from '../../src/store/user/userState';
 import { userActions } from '../../src/store/user/userSlice';
 
-/** A letter as an answer quotes it. */
+/** Returns the HTML with which a reply quotes a letter. */
 export const quote = (html: string): string => parseVisibleHtml(html, () => true).innerHTML;
 
-/** What the screens below have told their owners. */
+/** Arguments of the callbacks that the components below have called. */
 export const heard = {
   mailto: [] as string[],
   dropped: [] as string[],
   written: {} as Record<string, { html: string; text: string }>,
 };
-/** What the screens begin with. */
+/** Initial text of each tab. */
 const texts: Record<string, { html: string; previewId?: number }> = {};
 
 const Reading = () => (
@@ -66,7 +66,7 @@ const place = Object.assign(document.createElement('div'), { id: 'root' });
 document.querySelector('#root')!.replaceWith(place);
 createRoot(place).render(<AppRoot store={store} areas={joinAreas([area])} />);
 
-/** Opens a tab with the text, or shows it again. */
+/** Opens a tab with the text, or switches to it if it is already open. */
 export function open(kind: 'read' | 'write', key: string, html = '', previewId?: number): void {
   texts[key] ??= { html, previewId };
   store.dispatch(userActions.createNewTab({ route: `/${kind}/:${key}`, label: key }));

@@ -5,7 +5,7 @@ import { testWorld } from '../../platform/crypto/test/openssl';
 import { askMain, callWorker } from './requests';
 import type { Workstation } from './workstation';
 
-/** The program makes a key and a request for it, and gets the certificate that an authority issues on that. */
+/** Has the program create a key and a certificate request. Issues the certificate with the test CA and imports it. */
 export async function getOwnCertificate(station: Workstation, page: Page, name: string): Promise<void> {
   const folder = mkdtempSync(join(station.home, 'запрос-'));
   await callWorker(page, 'certificateRequest', {

@@ -26,7 +26,7 @@ it('keeps signing settings in profiles, whatever happens to one of them', async 
     await press('Документы');
   };
   const title = () => page.getByRole('heading', { level: 1 }).textContent();
-  /** As another program sees the database. */
+  /** Runs SQL on the database from outside the program. */
   const query = (sql: string) => {
     const database = new Sqlite(join(station.data, 'db', 'quorvex_zode.db'));
     try {
@@ -54,7 +54,7 @@ it('keeps signing settings in profiles, whatever happens to one of them', async 
     await press('Использовать прокси-сервер', 'checkbox');
     await page.getByLabel('Пароль', { exact: true }).fill('тайное слово');
 
-    // Neither a folder that has gone nor a store that refuses costs what was typed.
+    // The form keeps its values if the folder is missing or the database rejects the profile.
     rmdirSync(folder);
     await press('Сохранить');
     await seeNotice(page, 'Папка не найдена');
@@ -66,7 +66,7 @@ it('keeps signing settings in profiles, whatever happens to one of them', async 
     await press('Сохранить');
     await waitFor(async () => (await title()) === 'Подпись и шифрование', 'the tab that it was opened from');
 
-    // The damaged one has kept its number, and nothing tells the password.
+    // The damaged profile is unchanged, and the password is in no file.
     const stored = rows();
     expect(stored.map(({ id }) => id)).toEqual([1, 2, 3]);
     expect(stored[1]!.profile).toBe('{"profileName":');
@@ -76,7 +76,7 @@ it('keeps signing settings in profiles, whatever happens to one of them', async 
       .map((file) => readFileSync(join(file.parentPath, file.name), 'utf8'));
     expect(`${files.join('')}${station.output}`).not.toContain('тайное слово');
 
-    // Chosen on a tab, a profile holds for that tab; chosen among the documents, for all tabs to come.
+    // A profile that is chosen in a signing tab applies to that tab. Chosen in the documents section, it applies to all new tabs.
     await press('Профиль #1');
     await press('Договоры');
     await page.getByRole('switch', { name: 'Подписать', checked: true }).waitFor();

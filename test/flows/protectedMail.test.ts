@@ -94,7 +94,7 @@ it('sends a signed and encrypted letter from one account, and opens it in the ot
   expect(await lettersIn(anna, 'SentMail')).toMatchObject([{ subject: 'Счёт', verifyStatus: 1 }]);
 
   await callWorker(page, 'syncMail');
-  // The run under way may have passed his folder already.
+  // If another sync was already running, it may have passed Boris's inbox. Then the letter arrives later.
   const received = await waitFor(async () => (await lettersIn(boris, 'Inbox'))[0], 'the letter to come');
   expect(received).toMatchObject({
     subject: 'Счёт',
@@ -107,7 +107,7 @@ it('sends a signed and encrypted letter from one account, and opens it in the ot
     { filename: 'счёт.pdf', content },
     { contentId: 'logo' },
   ]);
-  // The page asks the main process, and only the worker has opened the letter.
+  // The page loads the picture from the main process, although only the backend worker has decrypted the letter.
   const width = await page.evaluate(
     async (source) => {
       const shown = Object.assign(new Image(), { src: source });

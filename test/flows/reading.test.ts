@@ -31,14 +31,14 @@ const sign = ({ certificateFile, keyFile }: Holder, content: string, issuer?: Ho
 };
 const text = (words: string) => `Content-Type: text/plain; charset=utf-8\r\n\r\n${words}\r\n`;
 
-/** No store holds this authority: the letter brings it along. */
+/** The certificate of this CA is in no store, only in the letter. */
 let branch: TestAuthority;
 let boris: Holder;
 let clara: Holder;
 let anna: Holder;
 
 let written = 0;
-/** The newest stands on top of the list. */
+/** Delivers a letter to Olga. Each letter is newer than the one before, so it is at the top of the list. */
 async function put(
   subject: string,
   content: string,
@@ -99,7 +99,7 @@ beforeAll(async () => {
 
   const mailAccountCommonParams = { lettersGrouping: true, markAsRead: true, sendNoticeRead: 'request' };
   await town.addAccount(page, OLGA, 'Ольга', { mailAccountCommonParams });
-  // The window reads its accounts when it opens.
+  // The window reads its accounts only when it loads.
   page = await station.reload();
   await press('Показать область просмотра');
 });
@@ -113,12 +113,12 @@ it('says the same of a signature everywhere, and what holds today', async () => 
   await open('Contract');
   await expect.poll(() => verdicts('Подпись действительна. Подписано: Иванов Иван').count()).toBe(2);
   await panel().getByText('Подписано: Иванов Иван', { exact: true }).waitFor();
-  // Its check changes the letter as soon as it stands open.
+  // The signature check updates the open letter at once. It must be marked as read all the same.
   await row('Contract').getByText('Не прочитано').waitFor({ state: 'detached' });
 
   const { issuer, ivan } = testWorld();
   issuer.revoke(ivan);
-  // One letter stands open all the while, the other one is only listed.
+  // "Contract" is still open, "Invoice" is only listed. Both must show their new verdicts.
   await row('Invoice').getByRole('img', { name: 'Не удалось проверить подпись' }).waitFor();
   await install('CA', issuer.revocationList());
   await install('CA', branch.revocationListWith(boris, []));
@@ -139,7 +139,7 @@ it('tells at a glance who has written a letter, and that somebody else has signe
   await open('Forged');
   for (const place of [panel(), row('Forged')]) await place.getByText('oleg@evil.ru (Anna)').waitFor();
 
-  // A contact that is made of a sender has the certificate that is plainly his own.
+  // A contact created from a sender gets the signer's certificate only if it contains the sender's address.
   for (const [subject, found] of [
     ['Order', 'У контакта нет сертификатов'],
     ['Offer', 'Выпускающий УЦ'],
@@ -164,7 +164,7 @@ it('opens an encrypted letter once its key is there', async () => {
   await panel().getByRole('button', { name: 'invoice.txt', exact: true }).click();
   const opened = await waitFor(() => station.opened()[0], 'the opened attachment');
   expect(readFileSync(opened, 'utf8')).toBe('100');
-  // Its text stands in the answer, too.
+  // The reply quotes the decrypted text, so it must be encrypted, too.
   const expectEncryption = async () => {
     await press('Безопасность');
     await page.getByRole('menuitemcheckbox', { name: 'Зашифровать', checked: true }).waitFor();
@@ -173,7 +173,7 @@ it('opens an encrypted letter once its key is there', async () => {
   };
   await panel().getByRole('button', { name: 'Ответить', exact: true }).click();
   await expectEncryption();
-  // And in one that was begun on another computer, whose user did not want it encrypted.
+  // A reply that was started on another computer without encryption must be encrypted, too.
   const draft = 'To: anna@office\r\nSubject: Draft\r\nX-Quoted-Messages: <secret@office>\r\n\r\nDone';
   await town.put(OLGA, Buffer.from(draft), 'Drafts', MessageFlag.MessageFlagDraft);
   await press('Получить письма');

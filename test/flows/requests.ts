@@ -8,12 +8,12 @@ import type {
   WorkerFunctions,
 } from '../../src/types/messages';
 
-/** A worker function by name with what it takes. */
+/** Name and parameters of a worker function. */
 export type Call = {
   [K in keyof WorkerFunctions]: [K, ...ParamsOf<WorkerFunctions, K>];
 }[keyof WorkerFunctions];
 
-/** Makes calls at once, as the window does. Gives the answers of each: there should be one. */
+/** Sends all calls at once, as the window does. Returns the answers to each call; more than one is a fault. */
 export const answersTo = (
   page: Page,
   calls: readonly (readonly [name: string, params?: unknown])[],
@@ -33,12 +33,12 @@ export const answersTo = (
         });
       }),
     );
-    // A second answer would follow the first one closely.
+    // Wait for a possible second answer, which would be a fault.
     await new Promise((resolve) => setTimeout(resolve, 50));
     return answers;
   }, calls);
 
-/** Calls one function; fails with what it answers as a failure. */
+/** Calls a worker function. Throws if the answer contains errors. */
 export async function callWorker<K extends keyof WorkerFunctions>(
   page: Page,
   name: K,
@@ -49,7 +49,7 @@ export async function callWorker<K extends keyof WorkerFunctions>(
   return answer?.result as Result<WorkerFunctions, K>;
 }
 
-/** Asks the main process, as the window does. */
+/** Sends a request to the main process, as the window does. Throws if the answer contains errors. */
 export async function askMain<K extends keyof PageRequests>(
   page: Page,
   name: K,
@@ -68,7 +68,7 @@ export async function askMain<K extends keyof PageRequests>(
   return reply.result as Result<PageRequests, K>;
 }
 
-/** Writes down what the page hears under these names from now on; the result gives it in the order in which it came. */
+/** Records the messages with these names that the page receives. The returned function lists them in order of arrival. */
 export async function listen(page: Page, ...names: string[]): Promise<() => Promise<[string, unknown][]>> {
   const heard = await page.evaluateHandle((channels) => {
     const messages: [string, unknown][] = [];

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 
-/** Waits for a notice in the list of events, as pop-ups disappear after 5 seconds, and removes it from there. */
+/** Waits for a notice in the events panel and deletes it there. Pop-ups are not checked: they disappear after 5 seconds. */
 export async function seeNotice(page: Page, text: string | RegExp): Promise<void> {
   const foot = page.getByText('Перейти в журнал');
   const notice = page.getByRole('listitem').filter({ hasText: text }).first();
@@ -18,7 +18,7 @@ export async function seeNotice(page: Page, text: string | RegExp): Promise<void
   for (let patienceMs = 500; patienceMs < 60_000 && !(await isSeen(patienceMs)); patienceMs *= 2) {
     // The panel closes when the program shows another tab.
     if (!(await foot.isVisible())) await open();
-    // The shown tab has one list, the whole program the other.
+    // The panel has two lists: notices of the current tab and all others.
     for (const list of await lists.getByRole('tab', { selected: false }).all()) await list.click();
   }
   await notice.press('Delete');

@@ -12,7 +12,7 @@ import { askMain, callWorker } from './requests';
 import { seeNotice } from './seeNotice';
 import { waitFor, Workstation } from './workstation';
 
-// One program for all: each test leaves no tab behind that signs.
+// All tests share one program, so each test closes its signing tabs.
 const station = new Workstation();
 let page: Page;
 beforeAll(async () => {
@@ -66,13 +66,13 @@ it('signs a document that is dropped on it, with a stamp, for whoever is chosen 
   const files = ['-in', `${path}.sig`, '-content', path];
   const chain = ['-CAfile', root.certificateFile, '-certfile', issuer.certificateFile, '-purpose', 'any'];
   openssl(['cms', '-verify', '-binary', '-inform', 'DER', ...files, ...chain]);
-  // Whoever goes on without choosing anything means the signed document.
+  // Without a selection by the user, the button saves the signed document, not the one with the printed stamp.
   await press('Сохранить в Архив');
   await page.getByRole('alert').getByText('Сохранено файлов в Архив: 2').waitFor();
   const archive = await callWorker(page, 'getDocumentsDirectory');
   expect(readdirSync(archive)).toEqual(['договор № 1.pdf', 'договор № 1.pdf.sig']);
 
-  // The same once more from the results, but somebody else signs.
+  // Sign the document again from the results, with another certificate.
   const picture = (name: string) =>
     execFileSync('pdftoppm', ['-r', '50', join(folder, name)]).toString('base64');
   await page.getByText('договор № 1.pdf', { exact: true }).click();
@@ -101,14 +101,14 @@ it('encrypts a document, and signs what is taken out of it only into a folder th
   await page.keyboard.type('Мария Ёлкина');
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Enter');
-  // The next name is not typed behind the first one.
+  // The field must be empty for the next name.
   await expect.poll(() => names.inputValue()).toBe('');
-  // The chosen one has come up under the pointer.
+  // The chosen certificate has appeared under the pointer, which could open a tooltip.
   await page.waitForTimeout(600);
   expect(await page.getByRole('tooltip').count(), 'nothing covers the next names').toBe(0);
   await press('Выполнить');
   await heading('Операция выполнена успешно');
-  // Nobody saves large files twice who sees that they are being saved.
+  // The button shows that the file is being saved, so that the user does not click again.
   const save = page.getByRole('button', { name: 'Сохранить в Архив' });
   process.kill(station.process.pid!, 'SIGSTOP');
   try {
@@ -140,7 +140,7 @@ it('signs thousands of files while others work goes on, until the tab is closed 
   for (let i = 0; i < 2000; i++) writeFileSync(join(folder, `договор ${i}.txt`), `Договор № ${i}`);
   const signatures = () => readdirSync(folder).filter((name) => name.endsWith('.sig'));
   const signed = () => signatures().length;
-  // The worker stands still while the window is used: on a slow screen all might be signed by then.
+  // Pause the worker while the test uses the window, or else all files may be signed before the test continues.
   const worker = (signal: 'SIGSTOP' | 'SIGCONT' | 'SIGKILL') =>
     process.kill(station.worker('Backend'), signal);
   const begin = async () => {
@@ -166,7 +166,7 @@ it('signs thousands of files while others work goes on, until the tab is closed 
   await page.getByRole('tab', { name: 'Подпись и шифрование' }).click();
   worker('SIGKILL');
   await heading('Операция выполнена с ошибками');
-  // The list opens below all that were signed.
+  // The list scrolls to the failed files, which are below all signed ones.
   await page.getByRole('button', { name: /^Неуспешно \(\d+ из 2000\)$/ }).waitFor();
   await page.getByText('Обработка файла прервана').first().waitFor();
   await page.keyboard.press('Control+W');
@@ -212,7 +212,7 @@ it('says of a chosen power of attorney when its principal has been revoked since
   await askMain(page, 'importCertificate', { path: at('отзыв.crl'), store: 'CRL' });
   await page.getByText(/^Недействительна · Сертификат отозван/).waitFor();
 
-  // So does the panel in which it is chosen.
+  // The panel for choosing the power of attorney shows the revocation, too.
   await press('Редактировать');
   const panel = page.getByRole('dialog', { name: 'Добавить доверенность' });
   await panel.getByText(/^Недействительна · Сертификат отозван/).waitFor();

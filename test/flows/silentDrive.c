@@ -1,5 +1,5 @@
-/* Loaded before the C library: calls for files in $SILENT_FOLDER hang while "$SILENT_FOLDER.silent" exists, as those for a
-   network drive whose server has gone. */
+/* Simulates a network drive whose server does not respond: while "$SILENT_FOLDER.silent" exists, system calls for files in
+   $SILENT_FOLDER hang. Loaded with LD_PRELOAD. */
 #define _GNU_SOURCE
 #include <dirent.h>
 #include <dlfcn.h>
@@ -20,7 +20,7 @@ static char mark[PATH_MAX];
 static char is_inside[65536];
 
 __attribute__((constructor)) static void begin(int argc, char **argv) {
-  /* The browser has protections of its own against this: it, and all but Node.js, begins anew without. */
+  /* The browser is protected against such libraries. So all programs except Node.js restart themselves without this one. */
   if (!strstr(program_invocation_short_name, "node")) {
     unsetenv("LD_PRELOAD");
     execv("/proc/self/exe", argv);
@@ -66,7 +66,7 @@ int open64(const char *path, int flags, ...) {
   return fd;
 }
 
-/* The number may be that of a connection next. */
+/* The descriptor may be reused for a socket. */
 static void forget(int fd) {
   if (fd >= 0 && fd < (int)sizeof is_inside) is_inside[fd] = 0;
 }
@@ -77,7 +77,7 @@ int close(int fd) {
   return next(fd);
 }
 
-/* Node.js asks for the state of a file, and closes some, by the number of the call. */
+/* Node.js reads file properties, and closes some files, through `syscall`. */
 long syscall(long number, ...) {
   NEXT(syscall);
   long a[6];

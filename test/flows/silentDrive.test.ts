@@ -8,7 +8,7 @@ import { mailingFrom, startMailTown } from './mailTown';
 import { answersTo, askMain, callWorker } from './requests';
 import { Workstation } from './workstation';
 
-/** The program on a computer with a network drive, which falls silent on command. */
+/** The program with a network drive that can stop responding. */
 class WithDrive extends Workstation {
   readonly drive = join(this.home, 'drive');
 
@@ -107,7 +107,7 @@ it('a silent network drive holds up nothing but its own files, and not the end o
 
   const signed = join(station.drive, 'signed');
   await sign(signed, 20)();
-  // A tab with the signatures, to which the user comes back again and again.
+  // Open a tab with the signatures. Each time the window gets the focus, it checks whether the files have changed.
   station.launch(Array.from({ length: 20 }, (_, i) => join(signed, `${i}.txt.sig`)));
   const verdicts = page.getByText(/^Подпись (не|дей)/).filter({ visible: true });
   await expect.poll(() => verdicts.count()).toBeGreaterThan(5);
@@ -123,7 +123,7 @@ it('a silent network drive holds up nothing but its own files, and not the end o
     await page.evaluate(() => window.dispatchEvent(new Event('focus')));
     await page.waitForTimeout(100);
   }
-  // Whoever signs files of both places does not wait for the drive.
+  // Properties of local files are returned even if files on the drive are requested with them.
   const [there, here] = [join(signed, '0.txt'), join(local, '0.txt')];
   expect(await callWorker(page, 'readFilesAnew', [there, here])).toMatchObject([{ path: here }]);
   void signOnDrive().catch(() => {});
@@ -136,7 +136,7 @@ it('a silent network drive holds up nothing but its own files, and not the end o
   expect((await check(local)).data).toMatchObject([{ isValidSign: true }]);
   const report = join(local, 'new', 'report');
   writeFileSync(report, 'Отчёт');
-  // A program waits for what somebody may still be writing.
+  // Set an old modification time, because the program waits before it sends recently changed files.
   utimesSync(report, 1e9, 1e9);
   await town.put('boris@office.ru', letter('boris@office.ru', 'free'));
   void callWorker(page, 'syncMail').catch(() => {});
@@ -145,14 +145,14 @@ it('a silent network drive holds up nothing but its own files, and not the end o
   void callWorker(page, 'syncMail').catch(() => {});
   await expect.poll(() => subjectsOf(anna)).toEqual(expect.arrayContaining(['held', 'second']));
 
-  // The page is gone before it can hear an answer.
+  // The page closes before it receives the answer.
   await askMain(page, 'quit', true).catch(() => {});
   await station.hasEnded();
-  // It does not take the one before for one that still runs.
+  // The next start must not mistake the previous process for a running one.
   page = await station.start();
   await callWorker(page, 'syncMail');
   station.answerAgain();
-  // What the rule has saved of two letters, neither less nor more.
+  // The rule has saved the attachments of both letters exactly once.
   const saved = () => readdirSync(join(station.drive, 'attachments')).sort();
   await expect.poll(saved).toEqual(['a(1).bin', 'a.bin']);
   expect(await subjectsOf(anna)).toHaveLength(2);

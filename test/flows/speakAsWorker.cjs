@@ -1,4 +1,4 @@
-// Loaded into every process of a program under test: at a signal, the backend worker sends what the test has written.
+// Loaded into each process of the program under test. On SIGUSR2, the backend worker sends the messages in the file WORKER_WORDS.
 const { existsSync, readFileSync, rmSync } = require('node:fs');
 
 if (process.argv[1]?.endsWith('backendWorker.js')) {

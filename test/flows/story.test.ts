@@ -41,7 +41,7 @@ it('leads from a fresh start to a signature that others can rely on', async () =
     const signature = `${filePath}.sig`;
     const checked = await askMain(page, 'getSignProps', { filepath: signature });
     expect(checked.data).toMatchObject([{ isValid: true, certs: [{ hash: own.hash }, {}, {}] }]);
-    // Under this extension a file is signed only if a signature is found in it.
+    // A `.bin` file is listed as signed only if it contains a signature.
     const [file, other] = [aFile('подпись.bin', readFileSync(signature)), aFile('данные.bin', bytes)];
     const { data: listed = [] } = await callWorker(page, 'getFilesFromFolder', folder);
     const signProps = (path: string) => listed.find((found) => found.path === path)!.signProps;

@@ -7,7 +7,7 @@ import { DataBase } from '../../src/backend/database';
 import { aService } from '../../src/backend/webApi/service.fixture';
 import { Workstation } from './workstation';
 
-/** An older database, which takes long to be brought up to date. Gives its path. */
+/** Creates a database of an older version whose upgrade takes long. Returns its path. */
 function anOldDataBase(station: Workstation): string {
   const folder = join(station.data, 'db');
   mkdirSync(folder, { recursive: true, mode: 0o700 });
@@ -16,7 +16,7 @@ function anOldDataBase(station: Workstation): string {
   old.run(
     `INSERT INTO MailAccount (email, otherParams) VALUES ('anna@b.ru', '{"mailDefauitFolders":{"Sent":1}}')`,
   );
-  // A step that takes long, as with many letters.
+  // The trigger makes one step of the upgrade slow, as many letters would.
   old.run('INSERT INTO Tag (name) SELECT key FROM json_each(?)', JSON.stringify(Array(5000).fill(0)));
   old.run(`CREATE TRIGGER slow BEFORE UPDATE ON MailAccount BEGIN
     SELECT count(*) FROM Tag AS a, Tag AS b, Tag AS c WHERE a.id + b.id > c.id; END`);

@@ -33,7 +33,7 @@ afterAll(() => station.end());
 
 const at = (name: string): string => join(folder, name);
 
-/** Signed by a program that we did not write. */
+/** Creates a document and signs it with openssl, not with the code under test. Returns the path of the signature. */
 function signedFile(
   name: string,
   signers: readonly Holder[],
@@ -50,7 +50,7 @@ function signedFile(
   return out;
 }
 
-/** The next dialog for files or folders is answered with these; without any it is cancelled. */
+/** Sets the paths that the next file dialog returns. Without paths, the dialog is cancelled. */
 const answerDialog = (...paths: readonly string[]): void => {
   const file = join(station.home, 'dialog.json');
   if (paths.length > 0) writeFileSync(file, JSON.stringify(paths));
@@ -58,7 +58,7 @@ const answerDialog = (...paths: readonly string[]): void => {
 };
 
 const row = (name: string) => page.getByRole('row').filter({ hasText: name }).filter({ visible: true });
-/** The row of this very file, not of one that it came out of. */
+/** The row with exactly this name. `row` would also find the file that contains this one, such as "NAME.enc". */
 const file = (name: string) => row(name).filter({ has: page.getByText(name, { exact: true }) });
 const panel = () => page.getByRole('region', { name: 'Документ', exact: true }).filter({ visible: true });
 const press = (name: string) =>
@@ -68,7 +68,7 @@ const choose = async (menu: string, entry: string): Promise<void> => {
   await page.getByRole('menuitem', { name: entry }).click();
 };
 
-/** Gives what is new in the folder. */
+/** Processes a file and returns the name of the new file in the folder. */
 async function run(
   name: string,
   processOperations: ProcessOperations,
@@ -137,7 +137,7 @@ it('says what each signature is worth, and why one does not hold', async () => {
     await row(name).click();
     for (const text of texts) await panel().getByText(text).first().waitFor();
   }
-  // He follows the advice, and comes back: the authority has a list, and his client stands in it.
+  // The user follows the advice and imports the revocation list of this CA, which contains the signer's certificate.
   const list = silent.revocationListWith(client, []);
   writeFileSync(at('список.crl'), list);
   await press('Меню');
@@ -147,7 +147,7 @@ it('says what each signature is worth, and why one does not hold', async () => {
   await row('неизвестно').getByText(BROKEN).waitFor();
 
   await row('двое').click();
-  // One of two signatures is opened, then a certificate above it; the way back leads through both.
+  // Open one of two signatures, then a CA certificate of its chain. The back button must return through both.
   await panel()
     .getByRole('button', { name: /Отозванный/ })
     .click();
@@ -159,7 +159,7 @@ it('says what each signature is worth, and why one does not hold', async () => {
     await panel().getByRole('heading', { name: heading, exact: true }).waitFor();
   }
 
-  // Somebody has laid another document beside the one that the signature holds.
+  // Another document lies next to the signature. The signed document inside the signature must be opened instead.
   writeFileSync(at('верно.txt'), 'Подделка');
   await row('верно').dblclick();
   const opened = await waitFor(() => station.opened()[0], 'the signed document');
@@ -175,7 +175,7 @@ it('says what each signature is worth, and why one does not hold', async () => {
   const bytes = readFileSync(at('договор.txt'));
   bytes[3]! ^= 1;
   writeFileSync(at('договор.txt'), bytes);
-  // The user comes back from the program that has changed it.
+  // The user returns from the program that has changed the document.
   await page.evaluate(() => window.dispatchEvent(new Event('focus')));
   await panel().getByText('Документ изменён после подписания').waitFor();
   await row('договор').getByText(BROKEN).waitFor();
@@ -188,7 +188,7 @@ it('says what each signature is worth, and why one does not hold', async () => {
   await page.waitForTimeout(300);
   await row('договор').getByText('Подпись действительна').waitFor();
 
-  // The changed document is still beside the signature: nobody has chosen that one.
+  // If the chosen document is missing, the program must not use the changed one next to the signature.
   renameSync(at('копия.txt'), at('перенесено.txt'));
   await press('Обновить');
   await panel().getByText('Не найден подписанный документ.').waitFor();
@@ -196,7 +196,7 @@ it('says what each signature is worth, and why one does not hold', async () => {
   answerDialog(at('перенесено.txt'));
   await press('Указать путь к файлу.');
   await panel().getByText('Подпись документа действительна').waitFor();
-  // A report says nothing of a document that was there before.
+  // The report must be about the current document, so the signature is checked again first.
   writeFileSync(at('перенесено.txt'), 'Другой договор');
   await press('Распечатать отчет');
   await panel().getByText('Документ изменён после подписания').waitFor();
@@ -212,7 +212,7 @@ it('gives back every byte of what was encrypted for two and packed, for as long 
   const packed = await run(encrypted, { archiving: true });
   const nested = await run(packed, { archiving: true });
 
-  // Others send a document and its signature each encrypted for itself.
+  // Some senders encrypt a document and its signature separately.
   signedFile('спор.txt', [testWorld().ivan], { isDetached: true });
   const pair = ['спор.txt.sig', 'спор.txt'];
   const sent: string[] = [];
@@ -223,7 +223,7 @@ it('gives back every byte of what was encrypted for two and packed, for as long 
 
   await dropFiles(page.getByRole('treegrid'), [at(nested)]);
   await row(nested).getByText('Разархивирован').waitFor();
-  // Each step waits for the user.
+  // Files inside are only extracted when the user expands the row.
   for (const [name, inside] of [
     [packed, encrypted],
     [encrypted, 'смета.xls'],
@@ -241,7 +241,7 @@ it('gives back every byte of what was encrypted for two and packed, for as long 
   await waitFor(() => existsSync(join(target, 'смета.xls')), 'the saved document');
   expect(readFileSync(join(target, 'смета.xls'))).toEqual(bytes);
 
-  // The tab to sign in lists the document, wherever it has come from.
+  // The signing tab lists the extracted document. Closing the first tab must not delete it.
   await choose('Добавить в', 'Подпись и шифрование');
   await page.getByRole('heading', { name: 'Подпись и шифрование' }).waitFor();
   const from = await panel().getByRole('button', { name: /from-/ }).first().innerText();
@@ -286,7 +286,7 @@ it('finds the document of a signature that was encrypted without it', async () =
   await page.keyboard.press('ArrowRight');
   await file('счёт.txt.sig').getByText('Подпись действительна').waitFor();
 
-  // Another tab goes on with both.
+  // Pass both files to another tab. Closing the first tab must not delete the decrypted document.
   await file('счёт.txt.sig').click();
   await choose('Добавить в', 'Подпись и шифрование');
   await page.getByRole('heading', { name: 'Подпись и шифрование' }).waitFor();

@@ -30,9 +30,9 @@ afterAll(() => station.end());
 
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
 const heading = (name: string) => page.getByRole('heading', { level: 1, name }).waitFor();
-/** Other tabs stay as they are, unseen. */
+/** Only visible text, because hidden tabs may contain the same. */
 const seen = (text: string) => page.getByText(text).filter({ visible: true });
-/** A file of a service is listed before it has come; then its size is shown. */
+/** Waits until a file of a service is downloaded. The list shows the name before that, but the size only then. */
 const comes = (name: string) =>
   page
     .getByRole('row')
@@ -41,10 +41,10 @@ const comes = (name: string) =>
     .waitFor();
 const asksForAccess = () => page.getByRole('dialog').getByText('запрашивает доступ к').waitFor();
 
-/** A web service that gives out its orders by their ids and files by their names. */
+/** Starts a web service that returns commands by their id, and files by their name. */
 async function aPlatform(
   files: Readonly<Record<string, string | Uint8Array>> = {},
-  /** Its own way to take results. */
+  /** Handles results instead of accepting them at once. */
   take?: (response: ServerResponse) => void,
 ) {
   const orders: Record<string, object> = {};
@@ -66,7 +66,7 @@ async function aPlatform(
       name,
       url: `${service.url}/${encodeURIComponent(name)}`,
     })),
-    /** The address to open; the order has one answer, which `answerTo` waits for. */
+    /** Stores a command and returns the link that starts it. `answerTo` waits for the program's answer. */
     order: (command: string, id: string, result: object): string => {
       orders[id] = result;
       return `quorvex://${command}/${service.url}/rpc?id=${encodeURIComponent(id)}`;
@@ -89,7 +89,7 @@ interface Result {
   readonly signValid: boolean;
 }
 
-/** What somebody else finds in a signature. */
+/** Verifies a signature with openssl and returns the signed document. */
 function signedContent({ out }: Pick<Result, 'out'>): Buffer {
   const path = join(station.home, 'signature');
   writeFileSync(path, Buffer.from(out, 'base64'));
@@ -108,14 +108,14 @@ it('signs the files of a web service that the user allows, and gives them back t
 
   const middle = await page.evaluate(() => [innerWidth / 2, innerHeight / 2] as const);
   await page.mouse.move(...middle);
-  // As a browser does it; the program has told the system that these addresses are its own.
-  // It wants a screen. On one that is there, a window would open in place of this program.
+  // Open the link as a browser does: the program has registered itself for these links. `xdg-open` needs a DISPLAY. No
+  // display has this number, or else the second start would replace the running program, which has no screen.
   const env = { ...station.env, DISPLAY: ':9999', DBUS_SESSION_BUS_ADDRESS: 'disabled:' };
   expect(spawnSync('/usr/bin/xdg-open', [order('a42')], { env, encoding: 'utf8' })).toMatchObject({
     status: 0,
   });
   await asksForAccess();
-  // A press that was meant for what the question covers refuses nothing, however late it ends.
+  // A click right after the dialog has appeared was meant for the page below. It must not close the dialog, even if it is long.
   await page.mouse.down();
   await page.waitForTimeout(600);
   await page.mouse.up();
@@ -124,10 +124,10 @@ it('signs the files of a web service that the user allows, and gives them back t
   for (const { name } of platform.files) await comes(name);
   await chooseSigner();
   await press('Настройки операций');
-  // A stamp is drawn before anything is signed.
+  // Printed stamps are drawn before any file is signed. The user closes the window during that time.
   await page.getByRole('checkbox', { name: 'Добавить печатную форму' }).click();
   await press('Выполнить');
-  // The user does not stay to watch: he closes the window as soon as the work has begun.
+  // The user leaves the tab and closes the window as soon as the work has started. The service must still get its files.
   await page.getByRole('button', { name: 'Подтверждаю' }).evaluate((button) => {
     const leave = new MutationObserver(() => {
       if (!document.querySelector('main[data-route^="/processResult"]')) return;
@@ -149,9 +149,9 @@ it('signs the files of a web service that the user allows, and gives them back t
   ]);
   for (const result of results) expect(signedContent(result).equals(bytes)).toBe(true);
 
-  // The second order asks nothing; closing its tab tells the service.
+  // The second command does not ask for access again. The service is told when the user cancels it.
   open(order('a43'));
-  // In the first moment a click is meant for the tab before, which may have had the same button there.
+  // A new tab ignores clicks for a moment, because they may be meant for the same button of the previous tab.
   const taker = await page.waitForFunction(
     () => {
       const button = [...document.querySelectorAll('button')].find((one) => one.textContent === 'Выполнить');
@@ -225,7 +225,7 @@ it('packs and encrypts for whom a service names, and checks what others have sig
   const names = execFileSync('unzip', ['-Z1', archive], { encoding: 'utf8' }).trim().split('\n');
   expect(names.toSorted()).toEqual(['два.txt', 'один.txt']);
 
-  // The signature holds its document, whatever the service gives out for it.
+  // The signature contains its document. The other document that the service names must be ignored.
   const pair = { ...toCheck, urlDetached: one!.url };
   open(platform.order('signandencrypt', 'check', { operation: ['VERIFYSIGN'], props: { files: [pair] } }));
   await heading(`Проверка и расшифрование - ${platform.url}`);
@@ -271,12 +271,12 @@ it('takes certificates in, hands some over, makes a request and tells about the 
   await page.keyboard.press('Control+w');
   expect(await platform.answerTo('show')).toEqual({ id: 'show', status: 'Completed' });
 
-  // Whoever is typing as the form comes, and ends his line, makes no key and sends no request.
+  // If the user is typing when the form opens, their Enter key must not submit it.
   const RDN = [{ Oid: '2.5.4.3', Name: 'CN', LocalizedName: 'Имя' }];
   command('typed', '', { templateType: 'JSONTemplate', template: { RDN, Extensions: {} } }, 'certrequests');
   await heading(`Запрос на сертификат - ${platform.url}`);
   await page.keyboard.type('Ivan');
-  // As an input method does it.
+  // Text from an input method comes without key events.
   await page.keyboard.insertText('Иван');
   await page.keyboard.press('Enter');
   await page.keyboard.press('Control+w');
@@ -350,7 +350,7 @@ it('signs what its user has read, though the page orders something else by the s
   await press('Подтверждаю');
   await waitFor(() => taken.length === 1, 'the result');
   await tabs.waitFor({ state: 'detached' });
-  // The service has not taken it yet.
+  // The service has not accepted the result yet, so the program asks before it quits.
   await press('Меню');
   await press('Выход');
   await press('Подождать');
@@ -550,7 +550,7 @@ it('answers an order once, however it ends', async () => {
     open(platform.order('signandencrypt', id, { operation: ['SIGN'], props: { extra: {}, files } }));
   const isRefused = async (id: string, ErrorDescription: string) => {
     expect(await platform.answerTo(id)).toMatchObject({ status: 'Canceled', ErrorDescription });
-    // Its tab has gone with it.
+    // The tab of the command is closed, too.
     await page.getByText('Подпись и шифрование -').waitFor({ state: 'detached' });
   };
   order('tab');
@@ -580,7 +580,7 @@ it('answers an order once, however it ends', async () => {
   process.kill(worker, 'SIGKILL');
   await isRefused('unbegun', 'App closed');
 
-  // It dies as it begins to tell a service.
+  // The worker dies while it connects to the service to send the answer.
   let isDeadly = false;
   const relay = createServer((socket) => {
     if (isDeadly) process.kill(station.worker('Backend'), 'SIGKILL');
@@ -607,7 +607,7 @@ it('answers an order once, however it ends', async () => {
 
   order('program');
   await seen('файл.txt').waitFor();
-  // The program is ended while it answers another order.
+  // The program is told to quit while it answers another command.
   const late = await aService(({ params }: Heard) => {
     if (params) station.process.kill('SIGTERM');
     return { result: { operation: ['VERSIONS'] } };

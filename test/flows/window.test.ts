@@ -4,12 +4,12 @@ import type { ErrorMsg } from '../../src/types/errors';
 import { askMain } from './requests';
 import { Workstation } from './workstation';
 
-// One program for all: each test leaves no tab that the next one counts on, and no notice that nobody has seen.
+// All tests share one program. No test may rely on open tabs or leave unseen notices, which the next one would count.
 const station = new Workstation();
 let page: Page;
 beforeAll(async () => {
   page = await station.start();
-  // Whatever section the program begins with.
+  // Close the first tab, whichever section it shows.
   await page.getByRole('tab').first().waitFor();
   await page.keyboard.press('Control+W');
 });
@@ -43,11 +43,11 @@ it('opens and closes tabs, and forgets what a closed one held', async () => {
   await tab('Журнал событий').hover();
   await tab('Журнал событий').getByLabel('Закрыть вкладку').click();
   expect(await page.getByRole('heading', { level: 1 }).textContent()).toBe('Параметры журнала событий');
-  // Its state is dropped a moment later; a busy page keeps its own timers in order.
+  // The state of a closed tab is deleted after a delay. A timer in the page cannot fire before that, even if the page is busy.
   await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 500)));
   await openJournal();
   expect(await search().inputValue()).toBe('');
-  // Only what was once searched for is still on offer.
+  // Earlier searches are still suggested.
   await search().press('ArrowDown');
   await page.getByRole('option', { name: 'запущен' }).waitFor();
   await search().press('ArrowDown');
@@ -71,7 +71,7 @@ it('tells of a failure once in the bell, once on its tab and once in the journal
   await page.getByRole('button', { name: 'О программе' }).click();
   const push = { route: '/journal/:0', errors: [error] };
   await station.speakAsWorker({ type: 'commonPush', functionName: 'routeErrors', data: push });
-  // The markup is a text like any other.
+  // Markup in a title is shown as text.
   const popUp = page.getByRole('alert').getByText(title);
   await Promise.all([popUp.waitFor(), tab('Журнал событий: есть новые ошибки').click()]);
   await bell(1).waitFor();
@@ -80,10 +80,10 @@ it('tells of a failure once in the bell, once on its tab and once in the journal
   station.launch(['quorvex://diagnostics?id=1']);
   const refused = 'Ошибка обработки входящего Url';
   await bell(2).click();
-  // An event of another day says so.
+  // Events of other days show their date.
   await page.getByRole('listitem').getByText('30.12', { exact: true }).waitFor();
   await page.getByRole('tab', { name: 'Другие 1' }).click();
-  // Fails when there are two of them.
+  // `waitFor` throws if there are two such notices.
   await page.getByRole('listitem').filter({ hasText: refused }).waitFor();
   expect(station.journal().filter((line) => line.title === refused)).toHaveLength(1);
   await page.keyboard.press('Escape');
@@ -113,7 +113,7 @@ it('begins with the tab that was made the main one, and its columns are as wide 
   await openSection('Сертификаты');
   await tab('Сертификаты').click({ button: 'right' });
   await page.getByText('Сделать главной').click();
-  // Widths are stored once they have come to rest.
+  // Column widths are stored with a short delay.
   const query = "SELECT value FROM user_params WHERE name = 'columnWidths'";
   await expect.poll(() => askMain(page, 'dbQuery', { query })).toHaveLength(1);
   page = await station.restart();
@@ -169,7 +169,7 @@ it('asks before it quits while work is under way', async () => {
   await page.getByRole('button', { name: 'Подождать' }).click();
   await page.getByRole('dialog').waitFor({ state: 'hidden' });
   await openSection('Выход');
-  // The page is gone before it can tell that the click is done.
+  // The page closes before the click is acknowledged.
   await page
     .getByRole('button', { name: 'Выйти' })
     .click()

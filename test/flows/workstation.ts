@@ -16,7 +16,7 @@ import { connectToPages } from '../../platform/shell/testing/connectToPages';
 import type { TestDisplay } from '../../platform/shell/testing/startDisplay';
 import type { WorkerMessage } from '../../src/types/messages';
 
-/** Tests and benches are started at the root of the project; benches run from where they were built to. */
+/** The project folder. `import.meta.dirname` would be wrong in benchmarks, which run as bundles in another folder. */
 const ROOT = process.cwd();
 
 export async function waitFor<T>(
@@ -33,28 +33,28 @@ export async function waitFor<T>(
   }
 }
 
-/** Most screens come a moment after the first one. Nobody is so quick as to type into them before that, but a test is. */
-const partsAreThere = async (page: Page): Promise<void> => {
+/** Waits for the code of most screens, which is loaded after the first one. A test is so fast that it would click before that. */
+const waitForLazyParts = async (page: Page): Promise<void> => {
   const entry = await page.waitForFunction(
     () => performance.getEntriesByType('resource').find(({ name }) => name.includes('/laterParts-'))?.name,
   );
-  // As text: the test runner would replace the import by one of its own.
+  // A string, because the test runner would replace `import` in a function.
   await page.evaluate(`import(${JSON.stringify(await entry.jsonValue())}).then(() => {})`);
 };
 
 const UNSEEN: TestDisplay['env'] = { DISPLAY: '', WAYLAND_DISPLAY: '' };
 
-/** Draws pages as the whole browser does and starts in a third of the time, but knows neither windows nor the clipboard. */
+/** Renders pages like the full browser and starts three times as fast, but has no windows and no clipboard. */
 const HEADLESS_SHELL = '/usr/bin/chromium-headless-shell';
 
 interface WorkstationOptions {
-  /** Where to show the windows; otherwise they are unseen. */
+  /** Environment variables of the display that shows the windows. By default, the program runs without one. */
   readonly display?: TestDisplay['env'];
-  /** For tests of the browser itself or of the clipboard. */
+  /** Uses the full browser instead of the headless shell, for tests of the browser process or the clipboard. */
   readonly hasWholeBrowser?: boolean;
 }
 
-/** The whole program as a user starts it, on folders of its own. */
+/** Runs the real program as a user starts it, with its own home folder. */
 export class Workstation {
   readonly home = mkdtempSync(join(tmpdir(), 'workstation-'));
   readonly data = join(this.home, '.Ostrel', 'Quorvex ZODE 3');
@@ -71,12 +71,12 @@ export class Workstation {
     const isShellUsed = !hasWholeBrowser && existsSync(HEADLESS_SHELL);
     this.browserSetting = isShellUsed ? { QUORVEX_TEST_BROWSER: HEADLESS_SHELL } : {};
     for (const name of ['tmp', 'run', 'bin']) mkdirSync(join(this.home, name), { mode: 0o700 });
-    // In the place of the desktop's own program for opening things.
+    // Replaces the desktop's `xdg-open` and records what the program opens.
     const note = `#!/bin/sh\necho "$1" >> '${join(this.home, 'opened')}'\n`;
     writeFileSync(join(this.home, 'bin', 'xdg-open'), note, { mode: 0o700 });
   }
 
-  /** Where the program finds folders of its own and the screen. */
+  /** Environment variables with the program's folders and its display. */
   get env(): NodeJS.ProcessEnv {
     return {
       ...this.browserSetting,
@@ -90,7 +90,7 @@ export class Workstation {
     };
   }
 
-  /** Starts the program; a second call is a second start beside the first. */
+  /** Starts the program. If it is already running, this is a second start, which passes its arguments to the first. */
   launch(args: readonly string[] = [], folder = this.home): ChildProcess {
     const env = {
       ...this.env,
@@ -111,20 +111,20 @@ export class Workstation {
     return this.page('index.html');
   }
 
-  /** Ends the program as Ctrl+C and the system's shutdown do, which reach its workers too, and starts it again. */
+  /** Sends SIGTERM to the program and its workers, as a system shutdown does, and starts the program again. */
   async restart(): Promise<Page> {
     for (const pid of [this.process.pid!, this.worker('Backend'), this.worker('Mailer')]) {
       try {
         process.kill(pid, 'SIGTERM');
       } catch {
-        // It has ended in the meantime.
+        // The process has already ended.
       }
     }
     await this.hasEnded();
     return this.start();
   }
 
-  /** Loads the main window's page again, which reads accounts and address books only then. Far cheaper than `restart`. */
+  /** Reloads the page of the main window, which reads accounts and address books only then. Much faster than `restart`. */
   async reload(): Promise<Page> {
     const page = await this.page('index.html');
     const loaded = page.waitForEvent('load');
@@ -145,10 +145,10 @@ export class Workstation {
     return Number([...starts].at(-1)?.[1]);
   }
 
-  /** The process id of the browser that shows the windows now; nothing between two of them. */
+  /** Process id of the browser that shows the windows; undefined while none is running. */
   browserId(): number | undefined {
     try {
-      // A link to "HOST-PID".
+      // The lock is a link to "HOST-PID".
       return Number(
         readlinkSync(join(this.data, 'browser', 'SingletonLock'))
           .split('-')
@@ -159,37 +159,37 @@ export class Workstation {
     }
   }
 
-  /** Lets the backend worker send these messages to the main process. */
+  /** Makes the backend worker send these messages to the main process. */
   async speakAsWorker(...messages: WorkerMessage[]): Promise<void> {
     writeFileSync(this.words, JSON.stringify(messages));
     let asked = 0;
     await waitFor(() => {
-      // A worker that has just begun does not hear yet: the signal ends it, and the next one is asked.
+      // A worker that has just started does not handle the signal yet and is killed by it. Then ask its successor.
       if (Date.now() > asked + 2000) {
         asked = Date.now();
         try {
           process.kill(this.worker('Backend'), 'SIGUSR2');
         } catch {
-          // It has ended, and the next one has not begun.
+          // The worker has ended, and the next one is not running yet.
         }
       }
       return !existsSync(this.words);
     }, 'the words of the worker');
   }
 
-  /** Gives the page of a window, as soon as it is there. */
+  /** Waits for the window that shows this HTML file, and returns its page. */
   async page(name: string): Promise<Page> {
     this.browser ??= await connectToPages(this.data);
     const page = await waitFor(() => this.pages().find((one) => one.url().includes(name)), name);
-    // The main window's page loads while the program is still starting, and draws what that has told it.
+    // The page is loaded before the program has sent its data, so it is still empty at first.
     if (name === 'index.html') {
       await page.locator('#root > *').first().waitFor({ state: 'attached' });
-      await partsAreThere(page);
+      await waitForLazyParts(page);
     }
     return page;
   }
 
-  /** The same after the page was lost, when the program has opened it anew. */
+  /** Returns the new page after the old one has crashed and the program has opened it again. */
   async pageAgain(name: string): Promise<Page> {
     await this.browser?.close().catch(() => {});
     this.browser = undefined;
@@ -200,13 +200,13 @@ export class Workstation {
     return this.browser?.contexts().flatMap((context) => context.pages()) ?? [];
   }
 
-  /** What the program has handed to the system to open. */
+  /** Paths and links that the program has opened with `xdg-open`. */
   opened(): string[] {
     const file = join(this.home, 'opened');
     return existsSync(file) ? readFileSync(file, 'utf8').split('\n').filter(Boolean) : [];
   }
 
-  /** From now on the system has no program for anything. */
+  /** Makes `xdg-open` fail, as if no program was installed that can open the file or link. */
   refuseToOpen(): void {
     writeFileSync(join(this.home, 'bin', 'xdg-open'), '#!/bin/sh\nexit 3\n');
   }

@@ -4,16 +4,16 @@ import { sboxNumber, zode28147, type BlockCipherExports, type SboxName } from '.
 
 export { sboxByOid, sboxOid, type SboxName } from './zode28147';
 
-/** Encrypts or decrypts a stream piece by piece; pieces may have any length. */
+/** Encrypts or decrypts data in chunks of any length. */
 export interface StreamCipher {
   update(data: Uint8Array): Uint8Array;
-  /** Ends the cipher and forgets the key; the stream ciphers here have nothing left to give. */
+  /** Clears the key. Returns the rest of the output, which is empty for the ciphers in this file. */
   final(): Uint8Array;
 }
 
 export interface MacMaker {
   update(data: Uint8Array): this;
-  /** Ends the maker and forgets the key. */
+  /** Clears the key, so it can be called only once. */
   digest(): Uint8Array;
 }
 
@@ -26,14 +26,17 @@ export const BLOCK_LENGTH: Record<BlockCipher, number> = { magma: 8, kuznyechik:
 
 const KEY_LENGTH = 32;
 
-/** The module of each cipher and where in its state the changing block and the length of a section stand. */
+/**
+ * The WebAssembly module of each cipher, and byte offsets in its state: `chain` is the counter or MAC, `section` the number
+ * of bytes after which the key changes.
+ */
 const CIPHERS: Record<BlockCipher, { engine: Engine<BlockCipherExports>; chain: number; section: number }> = {
   magma: { engine: zode28147, chain: 32, section: 52 },
   kuznyechik: { engine: new Engine<BlockCipherExports>('kuznyechik'), chain: 160, section: 196 },
 };
 const CHAIN_28147 = CIPHERS.magma.chain;
 
-/** What a cipher at work carries from piece to piece, its key among it. */
+/** The state of a cipher between calls of `update`. It contains the key. */
 class RunningState {
   #bytes: Uint8Array | undefined;
 
@@ -82,7 +85,7 @@ function state28147(key: Uint8Array, iv: Uint8Array = new Uint8Array(8)): Uint8A
   return state;
 }
 
-/** 28147-89 with feedback; unless told otherwise the key changes every 1024 bytes (RFC 4357, 2.3.2). */
+/** 28147-89 in CFB mode. With `keyMeshing`, the key changes every 1024 bytes (RFC 4357, 2.3.2). */
 export function cfb28147({
   key,
   iv,
@@ -101,7 +104,7 @@ export function cfb28147({
   );
 }
 
-/** 28147-89 on whole blocks of 8 bytes, each for itself. */
+/** 28147-89 in ECB mode. The length of `data` must be a multiple of 8 bytes. */
 export function ecb28147({
   key,
   sbox,
@@ -121,7 +124,7 @@ export function ecb28147({
   return out;
 }
 
-/** The 4-byte authentication code of 28147-89 under one key, as it guards wrapped keys. */
+/** The 4-byte MAC of 28147-89, without key meshing. Used to wrap keys. */
 export function imit28147({
   key,
   sbox,
@@ -129,7 +132,7 @@ export function imit28147({
   data,
 }: Options28147 & { iv?: Uint8Array; data: Uint8Array }): Uint8Array {
   const state = state28147(key, iv);
-  // The last block is filled up with zeros, and there are at least two.
+  // The data is padded with zeros to whole blocks, at least two.
   const blocks = new Uint8Array(Math.max(16, Math.ceil(data.length / 8) * 8));
   blocks.set(data);
   zode28147.stream(state, blocks, (wasm, length) => wasm.imit(length, sboxNumber(sbox)));
@@ -139,7 +142,7 @@ export function imit28147({
   return code;
 }
 
-/** Counter mode; the key changes after each section. Encrypting and decrypting are the same. */
+/** Counter mode in which the key changes after each section. Encryption and decryption are the same operation. */
 export function ctrAcpkm({
   cipher,
   key,
@@ -150,7 +153,7 @@ export function ctrAcpkm({
   key: Uint8Array;
   /** Half a block: 4 or 8 bytes. */
   iv: Uint8Array;
-  /** Bytes, whole blocks; without it the key never changes. */
+  /** In bytes, a multiple of the block length. If it is 0, the key never changes. */
   sectionSize?: number;
 }): StreamCipher {
   const { engine, chain, section } = CIPHERS[cipher];
@@ -167,7 +170,7 @@ export function ctrAcpkm({
   );
 }
 
-/** The authentication code of R 34.13-2015 in its full length: 8 or 16 bytes. */
+/** The MAC (OMAC) of R 34.13-2015, not truncated: 8 or 16 bytes. */
 export function createOmac(cipher: BlockCipher, key: Uint8Array): MacMaker {
   const { engine, chain } = CIPHERS[cipher];
   const state = engine.newState();

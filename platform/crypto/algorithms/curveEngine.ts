@@ -31,15 +31,15 @@ interface CurveExports extends Readonly<Record<Place, WebAssembly.Global>> {
   wipe(): void;
 }
 
-/** Bytes of a number's place in the module's memory. */
+/** Bytes reserved for each number in the module's memory. */
 const PLACE_LENGTH = 80;
 
 const LIMB_BITS = 29;
-/** Sums of a few numbers have to stay below R where the field needs Montgomery's reduction. */
+/** Spare bits for Montgomery reduction, or else sums of a few numbers could exceed R = 2^(limbs * LIMB_BITS). */
 const SPARE_BITS = 8;
 const MAX_FOLD = 1n << 21n;
 
-/** Works on one curve in WebAssembly. All numbers are little-endian bytes, as long as the curve's own. */
+/** Computes on one elliptic curve, in WebAssembly. Numbers are little-endian and as long as the curve's prime p. */
 export class CurveEngine {
   readonly #exports: CurveExports;
   readonly #size: number;
@@ -49,7 +49,7 @@ export class CurveEngine {
     const bits = p.toString(2).length;
     this.#size = Math.ceil(bits / 8);
     this.#exports = loadWasm<CurveExports>('curve');
-    // Primes close to a power of two have a short way to reduce a product, written for 9 and 18 limbs
+    // Primes close to a power of two allow a faster reduction, which is written for 9 and 18 limbs only
     let limbs = bits <= 9 * LIMB_BITS ? 9 : 18;
     let fold = (1n << BigInt(limbs * LIMB_BITS)) % p;
     if (fold > p / 2n) fold -= p;
@@ -84,7 +84,7 @@ export class CurveEngine {
     return this.#place(place).slice(0, this.#size);
   }
 
-  /** Runs one operation and leaves nothing of its private numbers behind. */
+  /** Runs one operation, then clears all secret numbers from the module's memory. */
   #run<T>(places: Partial<Record<Place, Uint8Array>>, work: (exports: CurveExports) => T): T {
     for (const place in places) this.#write(place as Place, places[place as Place]!);
     try {
@@ -105,12 +105,12 @@ export class CurveEngine {
     return { X: point.subarray(0, this.#size), Y: point.subarray(this.#size) };
   }
 
-  /** A number from 1 to q - 1. */
+  /** Whether `key` is a number from 1 to q - 1. */
   isPrivateKey(key: Uint8Array): boolean {
     return this.#run({ KEY: key }, (curve) => curve.isPrivateKey() !== 0);
   }
 
-  /** On the curve, and in the group of the base point. */
+  /** Whether `point` is on the curve and in the subgroup of the base point. */
   isPublicKey(point: Uint8Array): boolean {
     return this.#run(this.#pointPlaces(point), (curve) => curve.isPublicKey() !== 0);
   }
@@ -119,7 +119,7 @@ export class CurveEngine {
     return this.#run({ KEY: key }, (curve) => (curve.publicKey() ? this.#readPoint() : undefined));
   }
 
-  /** Undefined for the rare nonce that gives no signature. */
+  /** Returns undefined if the nonce yields no signature, which is rare: call it again with another nonce. */
   sign(key: Uint8Array, digest: Uint8Array, nonce: Uint8Array): { r: Uint8Array; s: Uint8Array } | undefined {
     return this.#run({ KEY: key, DIGEST: digest, NONCE: nonce }, (curve) =>
       curve.sign() ? { r: this.#read('SIGNATURE_R'), s: this.#read('SIGNATURE_S') } : undefined,
@@ -137,7 +137,7 @@ export class CurveEngine {
     return this.#run(places, (curve) => curve.verify(p.isEcdsa ?? false) !== 0);
   }
 
-  /** The point times key, factor and cofactor; undefined for a key or a point that is none. */
+  /** Returns `point` multiplied by key, factor and cofactor; undefined if the key or the point is invalid. */
   agree(key: Uint8Array, point: Uint8Array, factor: Uint8Array): Uint8Array | undefined {
     return this.#run({ ...this.#pointPlaces(point), KEY: key, NONCE: factor }, (curve) =>
       curve.agree() ? this.#readPoint() : undefined,

@@ -1,4 +1,4 @@
-/** The numbers of one elliptic curve y² = x³ + ax + b over the field of p, with its base point of order q. */
+/** Parameters of the elliptic curve y² = x³ + ax + b modulo p. The base point (x, y) has the order q. */
 export interface CurveNumbers {
   readonly p: bigint;
   readonly a: bigint;
@@ -12,7 +12,7 @@ export interface CurveNumbers {
 
 export interface Curve {
   readonly name: string;
-  /** The identifier that keys and certificates give; several may stand for the same numbers. */
+  /** The OID in keys and certificates. Several OIDs may stand for the same numbers. */
   readonly oid: string;
   /** Length in bytes of a coordinate, a private key and a digest. */
   readonly size: 32 | 64;
@@ -42,7 +42,7 @@ const example512: CurveNumbers = {
   cofactor: 1,
 };
 
-// RFC 4357, 11.4: the three sets of 2001, in use under the new identifiers as well
+// RFC 4357, 11.4: the three parameter sets of 2001, also used under newer OIDs
 const a2001: CurveNumbers = {
   p: P256,
   a: P256 - 3n,
@@ -71,7 +71,7 @@ const c2001: CurveNumbers = {
   cofactor: 1,
 };
 
-// RFC 7836, appendix A: the sets of 2012
+// RFC 7836, appendix A: the parameter sets of 2012
 const a256: CurveNumbers = {
   p: P256,
   a: 0xc2173f1513981673af4892c23035a27ce25e2013bf95aa33b22c656f277e7335n,
@@ -116,7 +116,7 @@ const curve = (size: 32 | 64, oid: string, name: string, numbers: CurveNumbers):
   numbers,
 });
 
-/** Every published set of parameters under each identifier that it has. */
+/** All published parameter sets, with one entry for each OID. */
 export const CURVES: readonly Curve[] = [
   curve(32, '1.2.643.2.2.35.0', '2001-Test', example256),
   curve(32, '1.2.643.2.2.35.1', '2001-A', a2001),

@@ -7,7 +7,7 @@ type ZodeHash = Extract<HashName, `zode${string}`>;
 
 const isZode = (name: HashName): name is ZodeHash => name.startsWith('zode');
 
-/** The two keys of HMAC, filled up to a block of the hash. */
+/** The inner and the outer key of HMAC, padded to one block of the hash. */
 function paddedKeys(name: ZodeHash, key: Uint8Array): [inner: Uint8Array, outer: Uint8Array] {
   const block = new Uint8Array(name === 'zode94' ? 32 : 64);
   block.set(key.length > block.length ? hashBytes(name, key) : key);
@@ -62,7 +62,10 @@ function stretch94(block: Uint8Array, password: Uint8Array, rounds: number): voi
   }
 }
 
-/** All repetitions in one call; the two states of HMAC after its padded keys are made only once. */
+/**
+ * Applies `rounds` more iterations of PBKDF2 to `block`, in a single WebAssembly call. The hash states after the padded HMAC
+ * keys are computed only once.
+ */
 function stretch(name: 'zode256' | 'zode512', block: Uint8Array, password: Uint8Array, rounds: number): void {
   const states = paddedKeys(name, password).map((key) => {
     const state = streebog.newState();
@@ -81,7 +84,7 @@ function stretch(name: 'zode256' | 'zode512', block: Uint8Array, password: Uint8
   for (const secret of [input, ...states]) secret.fill(0);
 }
 
-/** How password-based schemes name their pseudo-random functions. */
+/** OIDs of HMAC functions, as named in password-based encryption. */
 const HMAC_OIDS: Record<string, HashName> = {
   '1.2.643.2.2.10': 'zode94',
   '1.2.643.7.1.1.4.1': 'zode256',
@@ -93,7 +96,6 @@ const HMAC_OIDS: Record<string, HashName> = {
   '1.2.840.113549.2.11': 'sha512',
 };
 
-/** The hash behind an identifier of HMAC. */
 export const hmacHashByOid = (oid: string): HashName | undefined => HMAC_OIDS[oid];
 
 /** R 50.1.113-2016, 4.5: KDF_TREE with HMAC of 256 bits and a counter of one byte. */

@@ -1,8 +1,8 @@
 import { loadWasm } from './loadWasm';
 
 /**
- * What each module in wasm/ gives: one place for the running state of an algorithm and one for data. Nothing
- * is allocated there, so nothing can leak; what is at work lives outside and is copied in for each step.
+ * Exports of the hash and cipher modules in wasm/: one fixed memory area for the state of an algorithm and one for data. The
+ * modules allocate no memory; `Engine` copies the state in and out for each step.
  */
 export interface EngineExports {
   readonly memory: WebAssembly.Memory;
@@ -12,7 +12,7 @@ export interface EngineExports {
   readonly DATA_LENGTH: WebAssembly.Global;
 }
 
-/** Runs the steps of one module in wasm/ and leaves no key, state or data behind in its memory. */
+/** Calls the functions of one module in wasm/, and clears keys, state and data from its memory afterwards. */
 export class Engine<T extends EngineExports> {
   readonly #name: string;
   #parts?: { exports: T; state: Uint8Array; data: Uint8Array };
@@ -21,7 +21,7 @@ export class Engine<T extends EngineExports> {
     this.#name = name;
   }
 
-  /** Loaded at the first use: a process that signs nothing does not pay for it. */
+  /** Loads the module at first use, so that processes without cryptography start faster. */
   #open() {
     if (!this.#parts) {
       const exports = loadWasm<T>(this.#name);
@@ -40,7 +40,10 @@ export class Engine<T extends EngineExports> {
     return new Uint8Array(this.#open().state.length);
   }
 
-  /** One step that needs no data, or a little that it takes from the start of the data area. */
+  /**
+   * Calls `work` with `state` copied into the module. `work` may write a little input to the start of `data`, and must clear
+   * it.
+   */
   step<R>(state: Uint8Array, work: (exports: T, data: Uint8Array) => R): R {
     const parts = this.#open();
     parts.state.set(state);
@@ -52,7 +55,7 @@ export class Engine<T extends EngineExports> {
     }
   }
 
-  /** Feeds data of any length through `work`; with `out` the changed data is written there. */
+  /** Calls `work` for `data` in chunks that fit into the module. If `out` is given, it receives the transformed data. */
   stream(
     state: Uint8Array,
     data: Uint8Array,

@@ -6,11 +6,11 @@ export type HashName =
 
 export interface Hasher {
   update(data: Uint8Array): this;
-  /** Ends the hasher: it can be asked once. */
+  /** Can be called only once. */
   digest(): Uint8Array;
 }
 
-/** Bytes of a digest. */
+/** Length of each digest in bytes. */
 export const HASH_LENGTH: Record<HashName, number> = {
   zode94: 32,
   zode256: 32,
@@ -23,7 +23,7 @@ export const HASH_LENGTH: Record<HashName, number> = {
   md5: 16,
 };
 
-/** Any number of hashers can be at work at the same time, each fed in turn. */
+/** Several hashers can be in use at the same time. */
 export function createHasher(name: HashName): Hasher {
   if (name === 'zode94') return createHasher94();
   if (name === 'zode256' || name === 'zode512') return createStreebog(HASH_LENGTH[name]);

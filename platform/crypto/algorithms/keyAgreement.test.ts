@@ -7,7 +7,7 @@ import { curveByOid } from './curves';
 import { agreeKey, keg } from './keyAgreement';
 import { generatePrivateKey, isPublicKey, publicKeyOf } from './zodeSignature';
 
-// RFC 7836, appendix B: one agreement seen from both sides
+// RFC 7836, appendix B: the keys of both sides of one agreement
 const a = {
   privateKey: fromHex(
     'c990ecd972fce84ec4db022778f50fcac726f46708384b8d458304962d7147f8c2db41cef22c90b102f2968404f9b9be6d47c79692d81826b32b8daca43cb667',
@@ -70,7 +70,7 @@ it.each([
   expect(keg({ ...side, ukm: long })).toEqual(derive(long));
 });
 
-// This curve has four times as many points as its base point reaches
+// This curve has the cofactor 4, so it has points outside the subgroup of the base point
 it.each([
   ['of order 2', 0x100fe73f595ff158e974b44d478d9588744fe5c192ac47ea63075dce7a14aaan, 0n],
   [

@@ -11,8 +11,8 @@ export interface Agreement {
 }
 
 /**
- * R 50.1.113-2016, 4.3 (VKO): the key that both sides reach. `ukm` is a little-endian number; zero stands for one.
- * Throws for keys that are none: a foreign point could tell something about the private key.
+ * R 50.1.113-2016, 4.3 (VKO): computes the key that both sides share. `ukm` is a little-endian number; 0 counts as 1. Throws
+ * for invalid keys, because the result for a crafted public key could reveal parts of the private key.
  */
 export function agreeKey(
   p: Agreement & { ukm: Uint8Array; hash: 'zode94' | 'zode256' | 'zode512' },
@@ -29,10 +29,10 @@ export function agreeKey(
   return key;
 }
 
-/** RFC 9189, 8.3.1 (KEG): 64 bytes, the key of the MAC and then that of the cipher, from a `ukm` of 32. */
+/** RFC 9189, 8.3.1 (KEG): returns 64 bytes, the MAC key followed by the cipher key. `ukm` has 32 bytes. */
 export function keg(p: Agreement & { ukm: Uint8Array }): Uint8Array {
   expectBytes(p.ukm, 32, 'ukm');
-  // Here the number is big-endian
+  // KEG reads this number as big-endian, but `agreeKey` as little-endian
   const ukm = Uint8Array.from(p.ukm.subarray(0, 16)).reverse();
   if (p.curve.size === 64) return agreeKey({ ...p, ukm, hash: 'zode512' });
   const key = agreeKey({ ...p, ukm, hash: 'zode256' });

@@ -11,9 +11,9 @@ export interface WrappedKey28147 {
 }
 
 interface Wrap28147Options {
-  /** The 32-byte key that both sides agreed on. */
+  /** The key-encryption key: 32 bytes that both sides agreed on. */
   kek: Uint8Array;
-  /** 8 bytes. */
+  /** User keying material, 8 bytes. */
   ukm: Uint8Array;
   sbox: SboxName;
 }
@@ -24,7 +24,7 @@ const checkCode = (expected: Uint8Array, given: Uint8Array): void => {
   }
 };
 
-/** RFC 4357, 6.3: under a key that is diversified first. */
+/** RFC 4357, 6.3: encrypts `key` with a key that is derived from `kek` and `ukm`. */
 export function wrapKey28147({
   key,
   kek,
@@ -41,7 +41,7 @@ export function wrapKey28147({
   return wrapped;
 }
 
-/** Throws when the authentication code does not fit. */
+/** Throws if the authentication code does not match. */
 export function unwrapKey28147({
   encryptedKey,
   mac,
@@ -58,7 +58,10 @@ export function unwrapKey28147({
   return key;
 }
 
-/** RFC 4357, 6.5: eight times the key encrypts itself, with an IV summed up from its own words. */
+/**
+ * RFC 4357, 6.5: encrypts the key with itself, once for each of the 8 bytes of `ukm`. The IV is computed from the key: the
+ * bits of the byte select which words are added to which half.
+ */
 function diversifyKey(kek: Uint8Array, ukm: Uint8Array, sbox: SboxName): Uint8Array {
   expectBytes(ukm, 8, 'ukm');
   let key: Uint8Array = Uint8Array.from(expectBytes(kek, 32, 'kek'));
@@ -94,7 +97,7 @@ function encryptOnce({ cipher, cipherKey, iv }: Kexp15Options, data: Uint8Array)
   return out;
 }
 
-/** R 1323565.1.017-2018, 4.2: the key and its authentication code, both encrypted. */
+/** R 1323565.1.017-2018, 4.2 (KExp15): encrypts the key together with its authentication code. */
 export function kexp15(options: Kexp15Options & { key: Uint8Array }): Uint8Array {
   const { cipher, macKey, iv, key } = options;
   const open = concatBytes(key, omac(cipher, macKey, iv, key));
@@ -103,7 +106,7 @@ export function kexp15(options: Kexp15Options & { key: Uint8Array }): Uint8Array
   return wrapped;
 }
 
-/** Throws when the authentication code does not fit. */
+/** Throws if the authentication code does not match. */
 export function kimp15(options: Kexp15Options & { wrapped: Uint8Array }): Uint8Array {
   const { cipher, macKey, iv, wrapped } = options;
   const opened = encryptOnce(options, wrapped);

@@ -3,7 +3,7 @@ import { builtFile } from '../../threads/builtFile';
 
 const modules = new Map<string, WebAssembly.Module>();
 
-/** A new instance of wasm/NAME.wasm, which is compiled once for each thread. */
+/** Returns the exports of a new instance of wasm/NAME.wasm. Each thread compiles the module only once. */
 export function loadWasm<T extends object>(name: string): T {
   let module = modules.get(name);
   if (!module) {

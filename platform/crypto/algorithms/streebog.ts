@@ -1,7 +1,7 @@
 import { Engine, type EngineExports } from './engine';
 
 interface StreebogExports extends EngineExports {
-  /** Readies an empty state for a digest of 32 or 64 bytes. */
+  /** Initialises the state for a digest of 32 or 64 bytes. */
   start(digestLength: number): void;
   update(length: number): void;
   finish(): void;

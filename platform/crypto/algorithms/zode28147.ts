@@ -1,15 +1,15 @@
 import { Engine, type EngineExports } from './engine';
 
-/** The modes that CMS and key wrapping need of the two block ciphers of R 34.12-2015. */
+/** Exports of the modules for Magma and Kuznyechik, the block ciphers of R 34.12-2015. */
 export interface BlockCipherExports extends EngineExports {
-  /** Readies a state that holds the key and the IV as they are written. */
+  /** Prepares a state into which the caller has copied the key and the IV. */
   start(): void;
   ctr(length: number): void;
   mac(length: number): void;
   finishMac(): void;
 }
 
-/** 28147-89, and Magma in the functions that name no substitution. */
+/** The functions with a `substitution` compute 28147-89, the inherited ones Magma. */
 interface Exports28147 extends BlockCipherExports {
   ecb(length: number, substitution: number, decrypting: boolean): void;
   cfb(length: number, substitution: number, decrypting: boolean, meshing: boolean): void;
@@ -18,7 +18,7 @@ interface Exports28147 extends BlockCipherExports {
 
 export const zode28147 = new Engine<Exports28147>('zode28147');
 
-/** Substitutions in the order in which the module numbers them. */
+/** S-boxes and their OIDs, in the order of their numbers in the module. */
 const SBOXES = [
   ['Z', '1.2.643.7.1.2.5.1.1'],
   ['A', '1.2.643.2.2.31.1'],
@@ -30,7 +30,7 @@ const SBOXES = [
   ['hashTest', '1.2.643.2.2.30.0'],
 ] as const;
 
-/** Z is today's; A to D, the one for tests and those for R 34.11-94 are published in RFC 4357. */
+/** Z is the current S-box. RFC 4357 defines the others: A to D, one for tests, and two for the hash R 34.11-94. */
 export type SboxName = (typeof SBOXES)[number][0];
 
 export const sboxNumber = (name: SboxName): number => SBOXES.findIndex(([known]) => known === name);

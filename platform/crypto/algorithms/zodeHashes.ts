@@ -6,7 +6,7 @@ import { sboxNumber } from './zode28147';
 interface Steps<T> {
   readonly update: (wasm: T, length: number) => void;
   readonly finish: (wasm: T) => void;
-  /** Where in the running state the digest stands at the end. */
+  /** Byte range of the digest in the final state. */
   readonly digest: readonly [start: number, end: number];
 }
 
@@ -59,7 +59,7 @@ interface Exports94 extends EngineExports {
 
 const zode94 = new Engine<Exports94>('zode94');
 
-/** R 34.11-94; its examples use a substitution of their own. */
+/** R 34.11-94. Only the examples in the standard use `hashTest`. */
 export function createHasher94(sbox: 'hash' | 'hashTest' = 'hash'): Hasher {
   const substitution = sboxNumber(sbox);
   return new WasmHasher(zode94, zode94.newState(), {

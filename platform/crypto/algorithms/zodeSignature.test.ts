@@ -7,7 +7,7 @@ import { CurveEngine, curveEngine } from './curveEngine';
 import { CURVES, curveByOid, type Curve } from './curves';
 import { generatePrivateKey, isPublicKey, publicKeyOf, signDigest, verifyDigest } from './zodeSignature';
 
-/** The memory of every curve's module, in the order of their loading. */
+/** The memories of all curve modules, in the order in which they were loaded. */
 const memories = vi.hoisted((): WebAssembly.Memory[] => []);
 vi.mock(import('./loadWasm'), async (original) => {
   const { loadWasm } = await original();
@@ -72,7 +72,7 @@ describe('signatures R 34.10-2012', () => {
       const expected = Point.BASE.multiply(d);
       const publicKey = publicKeyOf(curve, bytes(d, curve.size));
       expect(publicKey).toEqual(point(expected.x, expected.y, curve.size));
-      // Digests that make the two halves of the check meet at equal or opposite points come from small numbers
+      // With small numbers, the two points that are added to verify a signature can be equal or opposite
       for (const e of [0n, 1n, q - 1n, q, random()]) {
         const digest = bytes(e, curve.size);
         const signature = signDigest(curve, bytes(d, curve.size), digest);
@@ -164,7 +164,7 @@ describe('signatures R 34.10-2012', () => {
   it('refuses what anybody could sign for a point with few multiples', () => {
     const curve = curveByOid('1.2.643.7.1.2.1.1.1')!;
     const { q } = curve.numbers;
-    // The point (x, 0) of order 2; when its part of the check is an even multiple, it vanishes
+    // The point (x, 0) of order 2: its even multiples are zero, so it would drop out of the check
     const weak = point(0x100fe73f595ff158e974b44d478d9588744fe5c192ac47ea63075dce7a14aaan, 0n, curve.size);
     const big = (value: bigint) => bytes(value, curve.size).reverse();
     for (let k = 1n; k < 9n; k++) {

@@ -3,7 +3,7 @@ import { concatBytes, expectBytes } from '../bytes';
 import { curveEngine } from './curveEngine';
 import type { Curve } from './curves';
 
-/** Private keys are little-endian numbers, as they stand in key files. */
+/** Private keys are little-endian numbers, as in key files. */
 function expectPrivateKey(curve: Curve, privateKey: Uint8Array): void {
   expectBytes(privateKey, curve.size, 'private key');
   if (!curveEngine(curve.numbers).isPrivateKey(privateKey)) {
@@ -18,19 +18,19 @@ export function generatePrivateKey(curve: Curve): Uint8Array {
   }
 }
 
-/** The public key as it stands in certificates: both coordinates, little-endian. */
+/** Returns the public key in the form used in certificates: x and y, both little-endian. */
 export function publicKeyOf(curve: Curve, privateKey: Uint8Array): Uint8Array {
   expectPrivateKey(curve, privateKey);
   return curveEngine(curve.numbers).publicKeyOf(privateKey)!;
 }
 
-/** A point outside the curve, or outside the group of its base point, is no public key. */
+/** False for points that are not on the curve or not in the subgroup of the base point. */
 export const isPublicKey = (curve: Curve, point: Uint8Array): boolean =>
   point.length === 2 * curve.size && curveEngine(curve.numbers).isPublicKey(point);
 
 /**
- * A number that nobody can guess even when the generator is weak: key and digest are hashed together with its
- * output. Used twice with different digests it would give the key away.
+ * Hashes random bytes together with key and digest, so that the nonce is secret even if the random generator is weak. Two
+ * digests signed with the same nonce would reveal the private key.
  */
 function newNonce(curve: Curve, privateKey: Uint8Array, digest: Uint8Array, attempt: number): Uint8Array {
   const hash = createHash('sha512')
@@ -56,7 +56,7 @@ export function signDigest(curve: Curve, privateKey: Uint8Array, digest: Uint8Ar
   }
 }
 
-/** False as well for a public key that is no point of the curve. */
+/** Also returns false if the public key is not on the curve. */
 export function verifyDigest(
   curve: Curve,
   publicKey: Uint8Array,
@@ -65,7 +65,7 @@ export function verifyDigest(
 ): boolean {
   expectBytes(digest, curve.size, 'digest');
   if (publicKey.length !== 2 * curve.size || signature.length !== 2 * curve.size) return false;
-  // Copies: `slice` of a Buffer is a view, and the caller's bytes would be turned around.
+  // Copies, because `slice` of a Buffer is a view and `reverse` would change the caller's bytes.
   const s = Uint8Array.from(signature.subarray(0, curve.size)).reverse();
   const r = Uint8Array.from(signature.subarray(curve.size)).reverse();
   return curveEngine(curve.numbers).verify({ point: publicKey, digest, r, s });

@@ -1,12 +1,12 @@
 import { joinBytes, toHex } from '../bytes';
 
-/** One BER or DER value inside a longer text of bytes; `raw` and `body` are views, nothing is copied. */
+/** One BER or DER value in a byte array. `raw` and `body` are views, not copies. */
 export interface BerValue {
   /** The identifier octet: class, constructed bit and number together. */
   readonly tag: number;
-  /** The whole encoding as it stands in the file: what a signature covers. */
+  /** The original encoding, including tag and length. Signatures cover these bytes. */
   readonly raw: Uint8Array;
-  /** The contents alone, without the end mark of an indefinite length. */
+  /** The contents without tag, length and end-of-contents octets. */
   readonly body: Uint8Array;
 }
 
@@ -35,17 +35,17 @@ export const Tag = {
   set: 0x31,
 } as const;
 
-/** Context tags: [n] of a plain value and [n] of a constructed one. */
+/** The tag [n] of a primitive value; `contextSet` returns that of a constructed one. */
 export const context = (n: number): number => 0x80 | n;
 export const contextSet = (n: number): number => 0xa0 | n;
 
-/** Deeper nesting than any real certificate or signature has; a file beyond it is refused. */
+/** Real certificates and signatures are nested less deeply. Data beyond this limit is rejected. */
 export const MAX_DEPTH = 64;
 
 interface Header {
   readonly tag: number;
   readonly start: number;
-  /** Undefined stands for an indefinite length. */
+  /** Undefined for an indefinite length. */
   readonly length: number | undefined;
 }
 
@@ -70,7 +70,7 @@ function readHeader(bytes: Uint8Array, at: number): Header {
   return { tag, start: at + 2 + count, length };
 }
 
-/** The offset just after the end mark that closes the indefinite value whose contents begin at `at`. */
+/** Returns the offset after the end-of-contents octets of a value of indefinite length. Its contents start at `at`. */
 function skipIndefinite(bytes: Uint8Array, at: number): number {
   let open = 1;
   while (open > 0) {
@@ -91,7 +91,7 @@ function skipIndefinite(bytes: Uint8Array, at: number): number {
   return at;
 }
 
-/** Reads the value at `at`; bytes behind it are left alone. */
+/** Reads the value at offset `at`. More data may follow it. */
 export function readBer(bytes: Uint8Array, at = 0): BerValue {
   const { tag, start, length } = readHeader(bytes, at);
   const end = length === undefined ? skipIndefinite(bytes, start) : start + length;
@@ -115,11 +115,11 @@ export function expectTag(value: BerValue | undefined, tag: number): BerValue {
 }
 
 /**
- * Longer than any list in use but those of revoked certificates, which are walked through: each value read takes a
- * hundred times the room of an empty one, so that a file of millions would use up the memory.
+ * Limits the memory that a hostile file can use: once read, an element takes a hundred times its size in the file. Entries
+ * of revocation lists are read one by one instead.
  */
 const MAX_CHILDREN = 1000;
-/** For certificates, recipients and the like. */
+/** A higher limit for `childrenOf`, for lists of certificates, recipients and the like. */
 export const MANY = 5000;
 const MAX_PIECES = 1_000_000;
 
@@ -134,27 +134,27 @@ export function childrenOf(value: BerValue, most = MAX_CHILDREN): BerValue[] {
   return children;
 }
 
-/** The only value inside another one, or the first of several; a file may well leave it out. */
+/** Returns the first value inside another one. Throws if there is none. */
 export function firstOf(value: BerValue): BerValue {
   const [first] = childrenOf(value);
   if (!first) throw new BerError('A value without its contents');
   return first;
 }
 
-/** The bytes of an OCTET STRING, also of one cut into pieces; works for implicit tags too. */
+/** Returns the bytes of an OCTET STRING, also if it is split into segments or has an implicit tag. */
 export function octetsOf(value: BerValue, depth = 0): Uint8Array {
   if (!(value.tag & 0x20)) return value.body;
   if (depth > MAX_DEPTH) throw new BerError('The data is nested too deeply');
   return joinBytes(childrenOf(value, MAX_PIECES).map((part) => octetsOf(part, depth + 1)));
 }
 
-/** As `octetsOf`, for a value that must be an OCTET STRING by its tag, whole or in pieces. */
+/** Like `octetsOf`, but throws unless the tag is that of an OCTET STRING. */
 export function octetStringOf(value: BerValue | undefined): Uint8Array {
   const whole = value?.tag === (Tag.octetString | 0x20) ? value : expectTag(value, Tag.octetString);
   return octetsOf(whole);
 }
 
-/** The bytes of a BIT STRING, whose unused bits must be none; named bits are read with `namedBitsOf`. */
+/** Returns the bytes of a BIT STRING without unused bits. For flags such as KeyUsage, use `namedBitsOf`. */
 export function bitStringOf(value: BerValue): Uint8Array {
   if (value.body[0] !== 0) throw new BerError('A bit string of whole bytes expected');
   return value.body.subarray(1);
@@ -178,14 +178,14 @@ export function oidOf(value: BerValue): string {
   return parts.join('.');
 }
 
-/** A whole number as the file gives it: positive or negative, of any size. */
+/** Returns a signed INTEGER of any size. */
 export function integerOf(value: BerValue): bigint {
   if (value.body.length === 0) throw new BerError('An empty number');
   const number = BigInt(`0x${toHex(value.body)}`);
   return value.body[0]! & 0x80 ? number - (1n << BigInt(value.body.length * 8)) : number;
 }
 
-/** The numbers of the bits that are set, counted from the first one, as KeyUsage and the like name them. */
+/** Returns the numbers of the set bits in a BIT STRING of flags such as KeyUsage. The highest bit of the first byte is 0. */
 export function namedBitsOf(value: BerValue): number[] {
   const bits: number[] = [];
   value.body.subarray(1, 9).forEach((byte, i) => {

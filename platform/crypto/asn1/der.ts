@@ -1,7 +1,7 @@
 import { concatBytes, joinBytes } from '../bytes';
 import { BerError, MAX_DEPTH, Tag, childrenOf, octetsOf, type BerValue } from './ber';
 
-/** The tag and length that stand before `length` bytes of contents. */
+/** The tag and length octets before `length` bytes of contents. */
 export function derHeader(tag: number, length: number): Uint8Array {
   if (length < 0x80) return Uint8Array.of(tag, length);
   const digits: number[] = [];
@@ -16,15 +16,15 @@ export function der(tag: number, ...body: readonly Uint8Array[]): Uint8Array {
 
 export const derSequence = (...parts: readonly Uint8Array[]): Uint8Array => der(Tag.sequence, ...parts);
 
-/** X.690, 11.6: the elements of a SET OF stand in ascending order of their encodings. */
+/** X.690, 11.6: the elements of a SET OF are sorted by their encodings. */
 export function derSetOf(parts: readonly Uint8Array[], tag: number = Tag.set): Uint8Array {
   return der(tag, ...[...parts].sort((a, b) => Buffer.compare(a, b)));
 }
 
-/** Each level is copied anew: what is larger than any signed attributes would take minutes. */
+/** In bytes. Signed attributes are smaller. `derOf` copies each level of nesting, so larger data could take minutes. */
 const MAX_REWRITTEN = 1 << 20;
 
-/** The same value in the one form that DER allows: definite lengths, strings in one piece, sets in order. */
+/** Converts BER to DER: definite lengths, octet strings in one piece, sorted sets. */
 export function derOf(value: BerValue, depth = 0): Uint8Array {
   if (!(value.tag & 0x20)) return der(value.tag, value.body);
   if (value.tag === (Tag.octetString | 0x20)) return derOctets(octetsOf(value));
@@ -37,7 +37,7 @@ export const derOctets = (bytes: Uint8Array): Uint8Array => der(Tag.octetString,
 
 export const derBits = (bytes: Uint8Array): Uint8Array => der(Tag.bitString, Uint8Array.of(0), bytes);
 
-/** X.690, 11.2.2: named bits end with the last one that is set. */
+/** X.690, 11.2.2: trailing zero bits are omitted. */
 export function derNamedBits(bits: readonly number[]): Uint8Array {
   const last = Math.max(...bits, -1);
   const bytes = new Uint8Array(Math.ceil((last + 1) / 8));
@@ -72,7 +72,7 @@ export function derOid(oid: string): Uint8Array {
 
 export const derUtf8 = (text: string): Uint8Array => der(Tag.utf8String, new TextEncoder().encode(text));
 
-/** A GeneralizedTime in whole seconds, without its tag. */
+/** The text of a GeneralizedTime, in whole seconds. */
 export const timeText = (time: Date): string => `${time.toISOString().replace(/\.\d+Z$|[-:T]/g, '')}Z`;
 
 /** RFC 5280, 4.1.2.5: UTCTime up to the year 2049, GeneralizedTime from 2050. */

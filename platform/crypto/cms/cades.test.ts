@@ -37,7 +37,7 @@ const identity = (holder: Holder) => ({
   certificate: parseCertificate(holder.certificate),
   privateKey: parsePkcs8(holder.key),
 });
-/** The provider then knows these lists, and these authorities besides those of the world. */
+/** Configures a provider with these CRLs, and with these CAs besides those of the test world. */
 function know(revocationLists: readonly Uint8Array[], ...authorities: readonly TestAuthority[]): void {
   configureProvider(aProviderFolder());
   trustWorld({ ...world, revocationLists });
@@ -122,7 +122,7 @@ describe('CAdES', () => {
     const whom = ['-issuer', world.issuer.certificateFile, '-cert', world.ivan.certificateFile];
     const told = openssl(['ocsp', '-no_nonce', '-respin', testFile('answer', response), ...whom, ...trusted]);
     expect(told.toString()).toContain(': good');
-    // Of the issuer's authority and of the stamp service's.
+    // By the CA above the issuer, and by the CA of the time-stamp service.
     expect(revocationLists).toHaveLength(2);
     for (const list of revocationLists) {
       const { errors } = tryOpenssl(['crl', '-inform', 'DER', '-noout', ...trusted], { input: list });
@@ -330,7 +330,7 @@ describe('CAdES', () => {
       [middle, person.certificate],
     ] as const) {
       await expect(signWhen(1, authority, suspended)).rejects.toThrow('отозван');
-      // The suspension has ended since.
+      // This CRL is older than the OCSP response, so the suspension counts as ended.
       expect(cadesLevel((await signWhen(-30, authority, suspended)).signers[0]!)).toBe('XLT1');
     }
     await Promise.all([above.close(), answering.close()]);
@@ -344,10 +344,10 @@ describe('CAdES', () => {
       vi.setSystemTime(tomorrow);
       return signWithStamps(request, { ...order, level: 'T' }).finally(() => vi.useRealTimers());
     };
-    // His authority has just issued it, and the service's clock is a day slow.
+    // The certificate is new, and the clock of the time-stamp service is a day slow.
     const notBefore = new Date(Date.now() + 3_600_000);
     await expect(signWith('/CN=Новый', { notBefore })).rejects.toThrow('Часы службы штампов времени');
-    // He was told that it has expired.
+    // The user already knows that this certificate has expired.
     const expired = await signWith('/CN=Старый', {
       notBefore: lastYear,
       notAfter: new Date(Date.now() - 1000),
@@ -385,7 +385,7 @@ describe('CAdES', () => {
       expect(stampAs(kind, token!, { signedData: changed, signer: other.signers[0]! })).toEqual(refused);
     }
 
-    // The evidence of another signer in the place of this one's
+    // Without the revocation data that the archive time stamp covers
     const unsignedAttributes = signer.unsignedAttributes.filter(
       ({ oid }) => oid !== AttributeOid.revocationValues,
     );
@@ -398,7 +398,7 @@ describe('CAdES', () => {
     const request = { ...identity(world.ivan), content: contract };
     const signed = await signWithStamps(request, { ...order, level: 'T' });
     const file = encodeSignedData(signed, 'DER');
-    // From the content's type to the certificates the stamped parts stand one behind the other.
+    // The older time stamp covers one continuous part of the file: from the content type to the certificates.
     const from = Buffer.from(file).indexOf(derOid(DATA)) - 2;
     const to = Buffer.from(file).indexOf(signed.certificateField) + signed.certificateField.length;
     const signer = signed.signers[0]!;

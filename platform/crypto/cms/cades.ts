@@ -21,7 +21,7 @@ export type CadesLevel = 'none' | 'BES' | 'T' | 'XLT1' | 'A';
 const hasAttribute = ({ unsignedAttributes }: SignerInfo, oid: string): boolean =>
   unsignedAttributes.some((attribute) => attribute.oid === oid);
 
-/** What the signer's attributes make of it; whether they hold is checked stamp by stamp. */
+/** Returns the level that the signer's attributes claim. Whether their time stamps are valid is up to `checkStamp`. */
 export function cadesLevel(signer: SignerInfo): CadesLevel {
   const isCades = [AttributeOid.signingCertificate, AttributeOid.signingCertificateV2].some(
     (oid) => attributesOf(signer.signedAttributes, oid).length > 0,
@@ -29,7 +29,7 @@ export function cadesLevel(signer: SignerInfo): CadesLevel {
   if (!isCades) return 'none';
   if (stampsOf(signer, 'archive').length > 0) return 'A';
   if (!hasAttribute(signer, AttributeOid.signatureTimeStamp)) return 'BES';
-  // Evidence without a stamp over it, "X Long", has no name of its own here.
+  // Evidence without a time stamp over it, "X Long", counts as level T.
   const isEvidenceStamped = [
     AttributeOid.certificateValues,
     AttributeOid.revocationValues,
@@ -59,7 +59,7 @@ export interface StampQuestion extends ArchivedSigner {
   readonly token: Uint8Array;
 }
 
-/** The token's own signature and usage, and that it stamps this very signature. */
+/** Checks the token's signature, the key usage of its service, and that it was made for this very signature. */
 export function checkStamp(question: StampQuestion): TimeStampVerdict {
   const { signedData, signer, kind, token } = question;
   const certificates = carriedCertificates(signedData, signer);
@@ -91,7 +91,7 @@ const HASH_INDEXES: readonly string[] = [
 
 const NO_DIGEST = new Uint8Array();
 
-/** The index of what the stamp covers stands among the unsigned attributes of its own signer. */
+/** The index, which names what the time stamp covers, is an unsigned attribute of the token's own signer. */
 function checkArchiveStamp(question: StampQuestion, verify: Verify): TimeStampVerdict {
   const [service] = readSignedData(question.token).signers;
   const indexes = (service?.unsignedAttributes ?? []).filter(({ oid }) => HASH_INDEXES.includes(oid));
@@ -107,7 +107,10 @@ function checkArchiveStamp(question: StampQuestion, verify: Verify): TimeStampVe
 const MOST_TIMES = 1000;
 const archiveTimes = new Map<string, number>();
 
-/** Each stamp of a signature asks for the times of all others, and reading hundreds of them again for each takes seconds. */
+/**
+ * Caches the times, because the check of each archive time stamp compares it with all others: parsing hundreds again and again
+ * takes seconds.
+ */
 function archiveTimeOf(token: Uint8Array): number {
   const key = createHash('sha256').update(token).digest('base64');
   let time = archiveTimes.get(key);

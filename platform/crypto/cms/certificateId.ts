@@ -6,7 +6,7 @@ import { nameText, sameName } from '../x509/names';
 
 /** How signers and recipients name their certificate: by issuer and serial number, or by its key identifier. */
 export interface CertificateId {
-  /** In the text forms of `CertificateData`; empty with `subjectKeyId`. */
+  /** In the same text form as in `CertificateData`. Empty if `subjectKeyId` is set. */
   readonly issuerName: string;
   readonly serial: string;
   /** DER of the Name. */
@@ -30,10 +30,10 @@ export function readCertificateId(id: BerValue): CertificateId {
 export const encodeCertificateId = ({ issuer, serialBytes }: CertificateData): Uint8Array =>
   derSequence(issuer, der(Tag.integer, serialBytes));
 
-/** So many certificates of one name are tried: a file with more of them only wants to keep us busy. */
+/** How many certificates with the same issuer and serial number are tried. Only hostile files have more. */
 export const MAX_NAMESAKES = 10;
 
-/** Whether this is a certificate that the identifier may mean; another one can bear the same names. */
+/** Whether the identifier fits the certificate. It may fit others too, as anybody can copy an issuer and serial number. */
 export const namesCertificate = (
   id: Pick<CertificateId, 'serial' | 'issuer' | 'subjectKeyId'>,
   certificate: CertificateData,

@@ -5,20 +5,20 @@ import { joinBytes } from '../bytes';
 import { openPlain, openStructure, type Source } from './source';
 import { PIECE, StructureReader, type Head } from './structureReader';
 
-/** A file by its path, or bytes at hand. */
+/** The path of a file, or bytes in memory. */
 export type Place = string | Uint8Array;
 
 export type Encoding = 'DER' | 'PEM';
 
 /**
- * What a signature covers. Plain records, so that they travel between threads; `enclosed` is content that
- * stands inside a signature file and is read there only when it is needed.
+ * The signed document. Plain records, so that they can be sent to worker threads. `enclosed` content is part of a signature file
+ * and only read when needed.
  */
 export type Content =
   | {
       readonly kind: 'file';
       readonly path: string;
-      /** Set when the file was hashed: its state by then. */
+      /** `Source.state` when the file was hashed, to detect later changes. */
       readonly state?: string;
     }
   | { readonly kind: 'bytes'; readonly bytes: Uint8Array }
@@ -27,7 +27,7 @@ export type Content =
       readonly kind: 'enclosed';
       readonly in: Place;
       readonly state: string;
-      /** Where the EncapsulatedContentInfo begins. */
+      /** Offset of the EncapsulatedContentInfo. */
       readonly at: number;
     };
 
@@ -35,7 +35,7 @@ export class ContentError extends Error {
   override name = 'ContentError';
 }
 
-/** Opens the place that holds the content and makes sure that it is still what it was. */
+/** Opens the file or bytes with the content. Throws if the file has changed since its `state` was recorded. */
 export function withContent<T>(content: Exclude<Content, { kind: 'digest' }>, use: (source: Source) => T): T {
   const source =
     content.kind === 'enclosed'
@@ -61,7 +61,7 @@ export function enclosedString(reader: StructureReader, at: number): Head {
   return string;
 }
 
-/** Hands the content over in large pieces, which are valid until the next one comes. */
+/** Calls `use` with large chunks of the content. They share one buffer, so each is valid only until the next call. */
 export function readContent(content: Content, use: (piece: Uint8Array) => void): void {
   if (content.kind === 'digest') throw new ContentError('Известен только хэш содержимого');
   const look = (piece: Uint8Array): void => {
@@ -76,7 +76,7 @@ export function readContent(content: Content, use: (piece: Uint8Array) => void):
   });
 }
 
-/** The whole content, in memory. */
+/** Reads the whole content into memory. */
 export function contentBytes(content: Content): Uint8Array {
   const pieces: Uint8Array[] = [];
   readContent(content, (piece) => pieces.push(piece.slice()));
@@ -84,7 +84,7 @@ export function contentBytes(content: Content): Uint8Array {
 }
 
 export function readPlain(source: Source, use: (piece: Uint8Array) => void): void {
-  // One byte more than there should be, so that a file that grows is noticed.
+  // One byte more than the expected size, to detect a file that grows.
   const buffer = new Uint8Array(Math.min(PIECE, source.size + 1));
   for (let at = 0; ;) {
     const length = source.read(at, buffer);
@@ -97,7 +97,7 @@ export function readPlain(source: Source, use: (piece: Uint8Array) => void): voi
   }
 }
 
-/** `look` sees the pieces as well, each with its offset. */
+/** `look` also gets each chunk of the content, with its offset. */
 export function digestContent(
   content: Content,
   hash: HashName,
@@ -114,7 +114,7 @@ export function digestContent(
   return hasher.digest();
 }
 
-/** Notes the state of a file, so that it cannot be written out later as something else than what was signed. */
+/** Records the state of a file, so that a version changed after signing cannot be saved in the signature. */
 export function pinContent(content: Content): Content {
   if (content.kind !== 'file' || content.state !== undefined) return content;
   return { ...content, state: withContent(content, ({ state }) => state) };

@@ -14,7 +14,7 @@ import { BerError, Tag, childrenOf, expectTag, octetStringOf, octetsOf, oidOf, r
 import { derOctets, derOid, derSequence } from '../asn1/der';
 import type { AlgorithmIdentifier } from '../x509/signed';
 
-/** Of a file that need not be damaged. */
+/** Unlike other `BerError`s, not a sign of a damaged file: this program lacks the algorithm. */
 export class UnknownEncryption extends BerError {
   constructor(oid: string) {
     super(`Файл зашифрован способом, который программа не поддерживает: ${oid}`);
@@ -33,7 +33,10 @@ const COUNTER_MODES: Readonly<Record<string, { cipher: BlockCipher; withMac: boo
   '1.2.643.7.1.1.5.2.2': { cipher: 'kuznyechik', withMac: true },
 };
 
-/** RFC 9337: the key changes after 8 and 256 KB. The IV is half a block, followed by 8 bytes for the MAC's keys. */
+/**
+ * RFC 9337: the key changes every 8 KB (Magma) or 256 KB (Kuznyechik). The stored IV is half a block, followed by 8 bytes that
+ * only the forms with a MAC use, to derive their keys.
+ */
 const COUNTER = {
   magma: { sectionSize: 1 << 13, ivLength: 4 },
   kuznyechik: { sectionSize: 1 << 18, ivLength: 8 },
@@ -46,7 +49,7 @@ interface NodeCipher {
   readonly block: number;
 }
 
-/** Ciphers of foreign correspondents, all in the CBC mode with padding. */
+/** Ciphers of `node:crypto`, for recipients without a ZODE key. All use CBC mode with padding. */
 const NODE_CIPHERS: Readonly<Record<string, NodeCipher>> = {
   '2.16.840.1.101.3.4.1.2': { name: 'aes-128-cbc', keyLength: 16, block: 16 },
   '2.16.840.1.101.3.4.1.22': { name: 'aes-192-cbc', keyLength: 24, block: 16 },
@@ -65,16 +68,16 @@ const OIDS: Readonly<Record<ContentCipher, string>> = {
 
 export interface NewCipher {
   readonly key: Uint8Array;
-  /** The AlgorithmIdentifier with its fresh IV. */
+  /** DER of the AlgorithmIdentifier, with the new IV. */
   readonly algorithm: Uint8Array;
   readonly stream: StreamCipher;
   lengthOf(plainLength: number): number;
 }
 
-/** Bytes of the key that a content cipher takes. */
+/** Key length of a content cipher, in bytes. */
 export const contentKeyLength = (oid: string): number => NODE_CIPHERS[oid]?.keyLength ?? 32;
 
-/** A cipher for a new file, with a key of its own unless one is given. */
+/** Returns a cipher for a new file. Its key is `given`, or else random. */
 export function newContentCipher(cipher: ContentCipher, given?: Uint8Array): NewCipher {
   const oid = OIDS[cipher];
   const foreign = NODE_CIPHERS[oid];
@@ -93,7 +96,7 @@ export function newContentCipher(cipher: ContentCipher, given?: Uint8Array): New
   };
 }
 
-/** Decrypts a content; `end` fails when its authentication code, where there is one, does not fit. */
+/** Decrypts the content of a file. `end` throws if the content has a MAC that does not match. */
 export interface ContentDecryptor {
   update(data: Uint8Array): Uint8Array;
   end(mac: Uint8Array | undefined): Uint8Array;

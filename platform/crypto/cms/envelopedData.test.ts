@@ -19,7 +19,7 @@ const ec = world.issuer.issue({ subject: '/CN=EC Holder', key: 'ec' });
 const everybody = [world.ivan, world.anna512, world.rsa, ec];
 const recipients = everybody.map(({ certificate }) => parseCertificate(certificate));
 
-/** Over several of the sections after which the ciphers change their key. */
+/** Long enough for the ciphers to change their key several times. */
 const long = Buffer.alloc(700_001, 'Секретный договор. ');
 const short = long.subarray(0, 1000);
 
@@ -59,7 +59,7 @@ describe('enveloped data', () => {
   it.each<[ContentCipher, 'keyTransport' | 'keyAgreement', Buffer]>([
     ['zode28147', 'keyTransport', long],
     ['zode28147', 'keyAgreement', long],
-    // openssl takes sections of another size for longer contents in these modes
+    // In these modes, openssl changes the key at other intervals: longer contents would differ
     ['magma', 'keyTransport', short],
     ['magma', 'keyAgreement', short],
     ['kuznyechik', 'keyTransport', short],
@@ -79,7 +79,7 @@ describe('enveloped data', () => {
 
   it.each(['A', 'B', 'C', 'D'])('opens what older programs encrypt with the substitutions %s', (set) => {
     const elder = world.issuer.issue({ subject: '/CN=2001', key: 'zode2001' });
-    // The engine's own name for this setting
+    // Selects the table of substitutions in the openssl engine
     process.env.CRYPT_PARAMS = `id-Gost28147-89-CryptoPro-${set}-ParamSet`;
     try {
       const files = ['-in', testFile('plain', long), '-out', 'old.enc', elder.certificateFile];

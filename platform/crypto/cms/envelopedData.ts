@@ -32,7 +32,7 @@ import { StructureReader, type Head } from './structureReader';
 const ENVELOPED_DATA = '1.2.840.113549.1.7.3';
 /** RFC 5083. */
 const AUTH_ENVELOPED_DATA = '1.2.840.113549.1.9.16.1.23';
-/** The authentication code of a content, among the attributes that stand behind it. */
+/** The unprotected attribute with the MAC of the content. */
 const CONTENT_MAC = '1.2.643.7.1.0.6.1.1';
 
 export interface EncryptRequest {
@@ -40,11 +40,11 @@ export interface EncryptRequest {
   readonly recipients: readonly CertificateData[];
   readonly cipher?: ContentCipher;
   readonly encoding?: Encoding;
-  /** How the recipients get the key; foreign recipients always get the form of their own kind. */
+  /** For recipients with ZODE keys. RSA recipients always get key transport, EC recipients key agreement. */
   readonly recipientForm?: RecipientForm;
 }
 
-/** The target may be the file that is encrypted. */
+/** `target` may be the path of the source file. */
 export const encryptFile = (request: EncryptRequest, target: string): void =>
   writeNewFile(target, request.encoding ?? 'DER', (file) => encryptInto(request, file));
 
@@ -62,7 +62,7 @@ function encryptInto({ from, recipients, cipher = 'zode28147', recipientForm }: 
   try {
     const length = lengthOf(source.size);
     const content = concatBytes(derOid(DATA), algorithm, derHeader(context(0), length));
-    // RFC 5652, 6.1: version 2 as soon as one recipient has another form than key transport
+    // RFC 5652, 6.1: version 0 if all recipients use key transport, else 2
     const version = infos.every(([tag]) => tag === Tag.sequence) ? 0 : 2;
     const fields = concatBytes(
       derInteger(version),
@@ -97,7 +97,7 @@ function readEnvelope(reader: StructureReader): Envelope {
   const version = reader.expect(body.start, Tag.integer);
   integerOf(hold(version));
   let infos = reader.head(reader.endOf(version));
-  // Certificates of the sender, which nobody needs here
+  // Skip the sender's certificates
   if (infos.tag === contextSet(0)) infos = reader.head(reader.endOf(infos));
   const info = reader.expect(reader.endOf(infos), Tag.sequence);
   const contentType = reader.expect(info.start, Tag.oid);
@@ -122,7 +122,6 @@ function readEnvelope(reader: StructureReader): Envelope {
   };
 }
 
-/** How an encrypted file names its recipients. */
 export function readRecipients(from: Place): CertificateId[] {
   const source = openStructure(from);
   try {
@@ -134,12 +133,9 @@ export function readRecipients(from: Place): CertificateId[] {
 
 export interface DecryptRequest {
   readonly from: Place;
-  /** Keys that may open it; those of other people's entries are passed over. */
+  /** Keys to try. Without `refusal`, only those whose certificate is named in the file are used. */
   readonly keys: readonly KeyHolder[];
-  /**
-   * No certificate of these keys is named in the file, but one that was renewed may be: every key is tried. This is said when
-   * none opens it.
-   */
+  /** Error message if no key fits. If set, all keys are tried, as the file may name an earlier certificate of the same key. */
   readonly refusal?: string;
 }
 
@@ -164,7 +160,7 @@ function decryptInto({ from, keys, refusal }: DecryptRequest, sink: Sink): void 
   }
 }
 
-/** The first entry that one of the keys opens; a certificate may be named twice, for instance after a renewal. */
+/** Returns the content key from the first recipient entry that opens. After a renewal, a user may have several entries. */
 function openKey(recipients: readonly Recipient[], keys: readonly KeyHolder[]): Uint8Array {
   let failure: unknown;
   for (const recipient of recipients) {
@@ -180,7 +176,7 @@ function openKey(recipients: readonly Recipient[], keys: readonly KeyHolder[]): 
   throw failure ?? new Error('Файл зашифрован не для этих ключей');
 }
 
-/** Each one takes some milliseconds; a letter to a whole company would take minutes. */
+/** Each trial takes some milliseconds. Without a limit, a letter to a whole company would take minutes. */
 const MOST_TRIALS = 1000;
 
 function tryKeys(recipients: readonly Recipient[], keys: readonly KeyHolder[], refusal: string): Uint8Array {
@@ -191,7 +187,7 @@ function tryKeys(recipients: readonly Recipient[], keys: readonly KeyHolder[], r
       try {
         return recipient.openWith(holder);
       } catch {
-        // This recipient's entry was made for another key.
+        // The entry was made for another key: try the next one.
       }
     }
   }

@@ -18,18 +18,18 @@ import type { SignedData } from './signedData';
 import { AttributeOid, attributesOf, valuesOf, type SignerInfo } from './signerInfo';
 import { digestAlgorithmOf } from './signingCertificate';
 
-/** The proof of a certificate's validity that a signer carries, as DER. */
+/** Certificates and revocation data from a signer's unsigned attributes, as DER. */
 export interface Evidence {
   readonly certificates: readonly Uint8Array[];
-  /** BasicOCSPResponse, without the outer response with its status. */
+  /** BasicOCSPResponse, without the OCSPResponse around it. */
   readonly ocspResponses: readonly Uint8Array[];
   readonly revocationLists: readonly Uint8Array[];
 }
 
-/** RFC 5126 allows one attribute of each kind; some programs add to them. */
+/** How many attributes of one type are read. RFC 5126 allows one, but some programs add more. */
 const MAX_OF_A_KIND = 10;
 
-/** Nobody has signed these attributes: what cannot be read in them proves nothing, and says nothing against the signer. */
+/** Returns [] for malformed data: these attributes are unsigned, so damage in them must not invalidate the signature. */
 function entriesIn(list: () => BerValue | undefined): BerValue[] {
   try {
     return childrenOf(expectTag(list(), Tag.sequence));
@@ -38,7 +38,7 @@ function entriesIn(list: () => BerValue | undefined): BerValue[] {
   }
 }
 
-/** RFC 5126, 6.3.3 and 6.3.4; empty lists for a signer of a lower level. */
+/** RFC 5126, 6.3.3 and 6.3.4. The lists are empty if the signer has no such attributes. */
 export function evidenceOf({ unsignedAttributes }: Pick<SignerInfo, 'unsignedAttributes'>): Evidence {
   const entriesOf = (oid: string) =>
     attributesOf(unsignedAttributes, oid)
@@ -57,7 +57,7 @@ export function evidenceOf({ unsignedAttributes }: Pick<SignerInfo, 'unsignedAtt
   };
 }
 
-/** RFC 5940, 2: programs of today keep OCSP responses among the lists of the file, under a tag of their own. */
+/** RFC 5940, 2: newer programs store OCSP responses in the field for CRLs, under the tag [1]. */
 export const enclosedOcspResponses = ({
   revocationField,
 }: Pick<SignedData, 'revocationField'>): Uint8Array[] =>
@@ -67,7 +67,7 @@ export const enclosedOcspResponses = ({
         .filter(({ tag }) => tag === contextSet(1))
         .flatMap((field) => childrenOf(field)[1]?.raw ?? []);
 
-/** Every certificate that comes with the signature; one that cannot be read serves nobody and is left out. */
+/** Returns all certificates enclosed in the signature. Malformed ones are left out. */
 export const carriedCertificates = (
   signedData: Pick<SignedData, 'certificates'>,
   signer: SignerInfo,
@@ -78,7 +78,7 @@ export const carriedCertificates = (
     return certificates;
   });
 
-/** Those of files and signers that were read before: each is asked for again and again. */
+/** Cache of `carriedCertificates`, which is called many times for the same signature. */
 const known = new WeakMap<object, readonly CertificateData[]>();
 
 type Owner = Pick<SignedData, 'certificates'> | SignerInfo;
@@ -89,7 +89,10 @@ function encodedIn(owner: Owner): readonly Uint8Array[] {
   return hasSome ? evidenceOf(owner).certificates : [];
 }
 
-/** Reads the certificates in advance, some at a time: a file may carry thousands, and others want to work meanwhile. */
+/**
+ * Fills the cache of `carriedCertificates` in batches, so that a file with thousands of certificates does not block the event
+ * loop.
+ */
 export async function readCertificates(signedData: SignedData): Promise<SignedData> {
   for (const owner of [signedData, ...signedData.signers]) {
     const certificates: CertificateData[] = [];
@@ -110,11 +113,11 @@ function readable(bytes: Uint8Array): CertificateData[] {
   }
 }
 
-/** Enough for the signers of a large batch and their authorities. */
+/** Enough for the signers of a large batch and their CAs. */
 const MAX_KNOWN = 500;
 const recent = new Map<string, CertificateData>();
 
-/** Files of one batch carry the same certificates; what is worked out about one stays with its record. */
+/** Files of one batch enclose the same certificates. They share one object, which caches its computed properties. */
 function recall(bytes: Uint8Array): CertificateData {
   const key = Buffer.from(bytes).toString('latin1');
   const found = recent.get(key);
@@ -131,7 +134,7 @@ export const attribute = (oid: string, ...values: readonly Uint8Array[]): Uint8A
 export const certificateValues = (certificates: readonly Uint8Array[]): Uint8Array =>
   attribute(AttributeOid.certificateValues, derSequence(...certificates));
 
-/** That a certificate was not revoked: a revocation list or a BasicOCSPResponse. */
+/** Proof that a certificate was not revoked: a CRL or a BasicOCSPResponse. */
 export interface Proof {
   readonly kind: 'list' | 'answer';
   readonly der: Uint8Array;
@@ -142,12 +145,12 @@ export interface GatheredEvidence {
   readonly chain: readonly CertificateData[];
   /** One for each certificate below the root, in the same order. */
   readonly proofs: readonly Proof[];
-  /** Certificates of services, and proofs for them. */
+  /** Certificates of OCSP and time-stamp services. `more` holds the proofs for the latter. */
   readonly helpers: readonly CertificateData[];
   readonly more: readonly Proof[];
 }
 
-/** RFC 5126, 6.2 and 6.3: references to the evidence and the evidence itself. */
+/** Returns the attributes of RFC 5126, 6.2 and 6.3: references to the evidence, and the evidence itself. */
 export function evidenceAttributes(
   { chain, proofs, helpers, more }: GatheredEvidence,
   hash: HashName,
@@ -179,7 +182,7 @@ export function evidenceAttributes(
   ];
 }
 
-/** RFC 6960, 4.2.1: the two fields stand first in the signed part, behind the version where there is one. */
+/** RFC 6960, 4.2.1: responder and time are the first fields of the signed part, after an optional version. */
 function responderAndTime(basic: Uint8Array): Uint8Array[] {
   const fields = childrenOf(firstOf(readWhole(basic, Tag.sequence)));
   const start = fields[0]?.tag === contextSet(0) ? 1 : 0;

@@ -31,14 +31,14 @@ export const encryptWithRsa = ({ spki }: PublicKey, key: Uint8Array): KeyTranspo
 
 export function openRsaTransport(holder: KeyHolder, { encryptedKey }: ReceivedKey): Uint8Array {
   const key = privateKeyObject(holder, 'rsa');
-  // Node.js leaves taking off this padding to its callers. RFC 8017, 7.2.2: 0, 2, at least eight other bytes, 0.
+  // Node.js leaves removing the PKCS#1 v1.5 padding to callers. RFC 8017, 7.2.2: 0, 2, at least eight other bytes, 0.
   const block = privateDecrypt({ key, padding: constants.RSA_NO_PADDING }, encryptedKey);
   const end = block.indexOf(0, 2);
   if (block[0] !== 0 || block[1] !== 2 || end < 10) throw new BerError('The entry was made for another key');
   return new Uint8Array(block.subarray(end + 1));
 }
 
-/** RFC 8017, A.2.1: the newer padding, with SHA-1 unless another hash is named. */
+/** RFC 8017, A.2.1: OAEP padding uses SHA-1 unless the parameters name another hash. */
 export function openOaepTransport(holder: KeyHolder, { algorithm, encryptedKey }: ReceivedKey): Uint8Array {
   const fields = algorithm.parameters ? childrenOf(readWhole(algorithm.parameters, Tag.sequence)) : [];
   const named = fields.find(({ tag }) => tag === contextSet(0));
@@ -49,7 +49,7 @@ export function openOaepTransport(holder: KeyHolder, { algorithm, encryptedKey }
   return new Uint8Array(privateDecrypt({ key, padding, oaepHash: hash }, encryptedKey));
 }
 
-/** RFC 5753, 7.1.4: agreement by Diffie-Hellman with the derivation of X9.63 by the given hash. */
+/** RFC 5753, 7.1.4: OIDs of Diffie-Hellman key agreement, each with the hash of its key derivation (X9.63). */
 const SCHEMES: Readonly<Record<string, HashName>> = {
   '1.3.133.16.840.63.0.2': 'sha1',
   '1.3.132.1.11.0': 'sha224',
@@ -59,7 +59,7 @@ const SCHEMES: Readonly<Record<string, HashName>> = {
 };
 const SHA256_SCHEME = '1.3.132.1.11.1';
 
-/** RFC 3394. */
+/** RFC 3394: AES key wrap. */
 const WRAPS: Readonly<Record<string, { name: string; keyLength: number }>> = {
   '2.16.840.1.101.3.4.1.5': { name: 'id-aes128-wrap', keyLength: 16 },
   '2.16.840.1.101.3.4.1.25': { name: 'id-aes192-wrap', keyLength: 24 },
@@ -68,7 +68,10 @@ const WRAPS: Readonly<Record<string, { name: string; keyLength: number }>> = {
 const AES256_WRAP = '2.16.840.1.101.3.4.1.45';
 const WRAP_IV = Buffer.alloc(8, 0xa6);
 
-/** `wrap` is the AlgorithmIdentifier of the key wrap, which takes part in the derivation. */
+/**
+ * Derives the key that encrypts the content key. `wrap` is DER of the AlgorithmIdentifier of the key wrap, which is part of the
+ * derivation's input.
+ */
 function deriveKek(secret: Uint8Array, hash: HashName, wrap: Uint8Array, ukm: Uint8Array | undefined) {
   const [oid] = childrenOf(readWhole(wrap, Tag.sequence));
   const cipher = WRAPS[oidOf(expectTag(oid, Tag.oid))];
@@ -105,7 +108,7 @@ export function openEcAgreement(holder: KeyHolder, received: ReceivedAgreement):
   const hash = SCHEMES[algorithm.oid];
   if (!hash || !algorithm.parameters) throw new UnknownEncryption(algorithm.oid);
   const privateKey = privateKeyObject(holder, 'ec');
-  // The sender's key may leave out its curve, which can only be the recipient's.
+  // The sender's public key may omit its curve, which must be the recipient's.
   const [own] = childrenOf(readWhole(holder.certificate.spki, Tag.sequence));
   const [, bits] = childrenOf(sender);
   const publicKey = nodePublicKey(derSequence(own!.raw, expectTag(bits, Tag.bitString).raw));

@@ -22,13 +22,13 @@ const requestOf = (holder: Holder): SignRequest & { content: object } => ({
 });
 const ivan = requestOf(world.ivan);
 
-/** Reads the file anew, as its receiver does, and checks its first signer. */
+/** Reads the file as its receiver does, and checks its first signer. */
 function receive(file: Uint8Array, certificate = ivan.certificate) {
   const signedData = readSignedData(file);
   return verifySigner({ signedData, signer: signedData.signers[0]!, certificate });
 }
 
-/** The outcome as one word, "unreadable" for a file that is no signature any more. */
+/** Returns the outcome as one word, "unreadable" if the file is no longer a signature. */
 function reasonOf(file: Uint8Array): string {
   try {
     const check = receive(file);
@@ -65,7 +65,7 @@ describe('a forged signature', () => {
     const parts = [
       { part: text, reasons: ['contentChanged'] },
       { part: signer!.signature, reasons: ['signatureWrong'] },
-      // Here a name, a date or a digest can become another one, or the structure can break.
+      // A changed byte can alter a name, a date or a digest here, or break the structure.
       { part: attributes, reasons: ['signatureWrong', 'attributesWrong', 'otherCertificate', 'unreadable'] },
     ];
     for (const { part, reasons } of parts) {

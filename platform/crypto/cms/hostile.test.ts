@@ -100,7 +100,7 @@ describe('a hostile file', () => {
       const readAll = () => [readSignature(file), ...readSignedData(file).certificates.map(parseCertificate)];
       expect(readAll).toThrow(BerError);
     }
-    // Anybody can add these, and they are passed over.
+    // Anybody can add unsigned attributes, so oversized ones are ignored.
     const file = encodeSignedData({ ...signed, signers: [{ ...signer!, raw }] }, 'DER');
     expect(readSignature(file)).toBe('valid');
   });

@@ -15,14 +15,14 @@ import type { Encoding } from './content';
 import { PemEncoder } from './pemEncoder';
 import { unfinishedFile } from './unfinishedFile';
 
-/** Takes a structure piece by piece. */
+/** Receives an encoded structure in chunks. */
 export interface Sink {
   write(bytes: Uint8Array): void;
 }
 
 /**
- * A file that grows beside its target and takes the target's place only when it is complete: the target may be
- * the very file that is read meanwhile, and a failure leaves nothing behind.
+ * Writes a temporary file beside the target and renames it when it is complete. So the target may be the file that is being read,
+ * and stays intact after a failure.
  */
 class NewFile implements Sink {
   private readonly target: string;
@@ -34,7 +34,7 @@ class NewFile implements Sink {
   constructor(target: string, encoding: Encoding = 'DER') {
     const existing = statSync(target, { throwIfNoEntry: false });
     if (existing?.isDirectory()) throw new Error(`${target} — это папка`);
-    // What a link leads to is replaced, not the link.
+    // Replace the file that a symbolic link points to, not the link.
     this.target = existing ? realpathSync(target) : target;
     this.old = existing;
     this.path = unfinishedFile(this.target);
@@ -52,20 +52,20 @@ class NewFile implements Sink {
     for (let done = 0; done < bytes.length;) done += writeSync(this.file!, bytes, done);
   }
 
-  /** Puts the complete file in its place. */
+  /** Moves the complete file to the target. */
   keep(): void {
     this.encoder?.end();
     if (this.old) {
-      // A shared drive may give all its files to one owner: nobody else may set their mode, and all have the same.
+      // Set the mode only if it differs: on a network drive where one user owns all files, `chmod` fails for others.
       if (fstatSync(this.file!).mode !== this.old.mode) chmodSync(this.path, this.old.mode);
-      // The old file is about to go: the new one has to be on the disk by then. An empty one only kept a name.
+      // Without `syncToDisk`, a power failure could lose old and new content. An empty old file only reserved the name.
       if (this.old.size > 0) syncToDisk(this.file!);
     }
     this.close();
     renameFileSync(this.path, this.target);
   }
 
-  /** Leaves nothing of it; does no harm after `keep`. */
+  /** Deletes the partial file; a no-op after `keep`. */
   discard(): void {
     this.close();
     rmSync(this.path, { force: true });
@@ -77,7 +77,7 @@ class NewFile implements Sink {
   }
 }
 
-/** Fills a new file and keeps it when `fill` succeeds. */
+/** Writes a file with `fill`. If `fill` throws, the target stays as it was. */
 export function writeNewFile(target: string, encoding: Encoding, fill: (file: Sink) => void): void {
   const file = new NewFile(target, encoding);
   try {
@@ -88,7 +88,7 @@ export function writeNewFile(target: string, encoding: Encoding, fill: (file: Si
   }
 }
 
-/** The same for bytes in memory. */
+/** Like `writeNewFile`, but returns the bytes. */
 export function collect(encoding: Encoding, fill: (sink: Sink) => void): Uint8Array {
   const parts: Uint8Array[] = [];
   const take = (bytes: Uint8Array) => void parts.push(bytes.slice());

@@ -4,7 +4,7 @@ const LINE_CHARS = 65;
 const DIGITS = Buffer.from('ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/');
 const NEW_LINE = 10;
 
-/** Writes a structure as Base64 lines between the marker lines of CMS, in pieces of any length. */
+/** Encodes DER as PEM with the label "CMS". `write` accepts chunks of any length. */
 export class PemEncoder {
   private rest = new Uint8Array();
   private begun = false;

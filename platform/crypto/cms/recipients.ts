@@ -31,7 +31,7 @@ import {
   transportWithZode,
 } from './zodeRecipients';
 
-/** A certificate with its private key: somebody who may open the file. */
+/** A certificate with its private key, for decryption. */
 export interface KeyHolder {
   readonly certificate: CertificateData;
   readonly privateKey: PrivateKey;
@@ -40,27 +40,27 @@ export interface KeyHolder {
 /** One recipient's entry in an encrypted file. */
 export interface Recipient {
   readonly id: CertificateId;
-  /** The key of the content; throws when the entry was made for another key. */
+  /** Returns the content key. Throws if the entry was made for another key. */
   openWith(holder: KeyHolder): Uint8Array;
 }
 
 export type RecipientForm = 'keyTransport' | 'keyAgreement';
 
-/** RFC 5652, 6.2.1: the key of the content, encrypted for one certificate. */
+/** RFC 5652, 6.2.1: the content key, encrypted for one certificate. */
 export interface KeyTransport {
-  /** AlgorithmIdentifier. */
+  /** DER of the AlgorithmIdentifier. */
   readonly algorithm: Uint8Array;
   readonly encryptedKey: Uint8Array;
 }
 
-/** RFC 5652, 6.2.2: the same by a key that sender and recipient agree on. */
+/** RFC 5652, 6.2.2: the content key, encrypted with a key that sender and recipient agree on. */
 export interface KeyAgreement extends KeyTransport {
-  /** The sender's public key, made for this one entry: the fields of a SubjectPublicKeyInfo. */
+  /** The sender's public key, generated for this recipient: the fields of a SubjectPublicKeyInfo without its outer tag. */
   readonly sender: Uint8Array;
   readonly ukm?: Uint8Array;
 }
 
-/** What a reader needs to open an entry. */
+/** A `KeyTransport` as read from a file. */
 export interface ReceivedKey {
   readonly algorithm: AlgorithmIdentifier;
   readonly encryptedKey: Uint8Array;
@@ -71,7 +71,7 @@ export interface ReceivedAgreement extends ReceivedKey {
   readonly ukm: Uint8Array | undefined;
 }
 
-/** The entry of one recipient in a new file. */
+/** Encrypts `key`, the content key, for one recipient. Returns DER of the recipient's entry. */
 export function encodeRecipient(
   certificate: CertificateData,
   key: Uint8Array,
@@ -103,10 +103,10 @@ const agreementEntry = (certificate: CertificateData, agreement: KeyAgreement): 
     derSequence(derSequence(encodeCertificateId(certificate), derOctets(agreement.encryptedKey))),
   );
 
-/** A whole directory may be chosen: what is encrypted here has to open for all of them. */
+/** High enough for a whole company directory. Encryption and decryption share it, so that every file made here opens. */
 export const MOST_RECIPIENTS = 100_000;
 
-/** Entries of kinds that need no certificate (passwords, shared keys) are passed over. */
+/** Skips entries that need no certificate (passwords, shared keys). */
 export const readRecipientInfos = (infos: BerValue): Recipient[] =>
   childrenOf(expectTag(infos, Tag.set), MOST_RECIPIENTS).flatMap((info) => {
     if (info.tag === Tag.sequence) return [readTransport(info)];
@@ -132,7 +132,7 @@ function readTransport(info: BerValue): Recipient {
   };
 }
 
-/** One key of the sender may serve several recipients, each with an entry of its own. */
+/** Returns several recipients if they share one key of the sender. */
 function readAgreement(info: BerValue): Recipient[] {
   const fields = childrenOf(info);
   const wrappedUkm = fields[2]?.tag === contextSet(1) ? childrenOf(fields.splice(2, 1)[0]!)[0] : undefined;
@@ -140,7 +140,7 @@ function readAgreement(info: BerValue): Recipient[] {
   return childrenOf(expectTag(entries, Tag.sequence), MOST_RECIPIENTS).map((entry) => {
     const [id, encryptedKey] = childrenOf(expectTag(entry, Tag.sequence));
     if (!id) throw new BerError('A recipient without a name');
-    // The [0] form is a SEQUENCE that begins with the key identifier.
+    // With the tag [0], the id is a SEQUENCE that begins with the key identifier.
     const keyId = id.tag === contextSet(0) ? childrenOf(id)[0] : undefined;
     return {
       id: readCertificateId(keyId ? { ...keyId, tag: context(0) } : id),

@@ -19,21 +19,21 @@ import { digestAlgorithmOf, signingCertificateValue } from './signingCertificate
 import { isMadeWithKeyOf } from './verifySigner';
 
 export interface SignRequest {
-  /** A signature that gets one more signer; the others stay as they are, byte for byte. */
+  /** An existing signature to add a signer to. Its other signers stay the same, byte for byte. */
   readonly signedData?: SignedData;
-  /** Not needed for a further signer of an attached signature. */
+  /** Not needed if `signedData` contains the document. */
   readonly content?: Content;
-  /** Of a new signature; a further signer follows the existing one. */
+  /** New signatures only: an additional signer keeps the form of `signedData`. */
   readonly detached?: boolean;
-  /** The bare form: the signature covers the content directly. */
+  /** Without signed attributes, the signature covers the content directly. */
   readonly withoutAttributes?: boolean;
   readonly certificate: CertificateData;
   readonly privateKey: PrivateKey;
-  /** Certificates that the file carries besides the signer's own. */
+  /** Certificates to enclose besides the signer's own. */
   readonly chain?: readonly CertificateData[];
 }
 
-/** Signs at once, without any network service: CAdES-BES, or the bare form without attributes. */
+/** Signs without any network service. The result is CAdES-BES, or plain CMS if `withoutAttributes` is set. */
 export function sign(request: SignRequest): SignedData {
   const content = contentToSign(request);
   const digest = digestContent(content, digestNameOf(request.privateKey));
@@ -46,7 +46,7 @@ export function contentToSign({ signedData, content }: SignRequest): Content {
   return pinContent(signed);
 }
 
-/** The signer's part of the file; `more` are further signed attributes. */
+/** Makes the signature itself. `digest` is that of the content, `more` are additional signed attributes. */
 export function makeSigner(
   request: SignRequest,
   digest: Uint8Array,
@@ -68,7 +68,7 @@ export function makeSigner(
         derInteger(1),
         encodeCertificateId(certificate),
         digestAlgorithmOf(hash),
-        // RFC 5652, 5.3: stored under the tag [0], signed as the SET that it is
+        // RFC 5652, 5.3: the attributes are signed under the tag SET, but stored under the tag [0]
         ...(withoutAttributes ? [] : [der(contextSet(0), readBer(signed).body)]),
         signerAlgorithm(privateKey),
         derOctets(withoutAttributes ? signDigestWith(privateKey, digest) : signWith(privateKey, signed)),
@@ -81,13 +81,13 @@ export function makeSigner(
   return signer;
 }
 
-/** Other programs name the key's algorithm here for ZODE keys, and some understand nothing else. */
+/** For ZODE keys, other programs write the algorithm of the key here, not of the signature. Some accept nothing else. */
 const signerAlgorithm = (key: PrivateKey): Uint8Array =>
   key.kind === 'zode'
     ? derSequence(derOid(key.curve.size === 32 ? '1.2.643.7.1.1.1.1' : '1.2.643.7.1.1.1.2'), derNull())
     : signatureAlgorithmOf(key).der;
 
-/** The file with one more signer; for a new signature also its frame. */
+/** Returns the existing signature with one more signer, or a new signature if there is none. */
 export function addSigner(request: SignRequest, content: Content, signer: SignerInfo): SignedData {
   const { signedData, certificate, chain = [], detached } = request;
   const ders = [certificate, ...chain].map(({ der: bytes }) => bytes);
@@ -98,7 +98,7 @@ export function addSigner(request: SignRequest, content: Content, signer: Signer
       version: 1,
       digestAlgorithms: [algorithm],
       contentType: DATA,
-      // A digest can only stand for a content that lies elsewhere.
+      // If only the digest is known, there is no content to enclose.
       content: detached || content.kind === 'digest' ? undefined : content,
       certificates,
       revocationLists: [],
@@ -115,7 +115,7 @@ export function addSigner(request: SignRequest, content: Content, signer: Signer
   };
   const missing = unite(signedData.certificates, ders).slice(signedData.certificates.length);
   if (missing.length === 0) return { ...united, signers: [...signers, signer] };
-  // The older archive stamps cover the certificates as they are: new ones then stand with the new signer.
+  // Older archive time stamps cover the certificate field: leave it unchanged and store new certificates with the new signer.
   const isSealed = signers.some(
     ({ unsignedAttributes }) => attributesOf(unsignedAttributes, AttributeOid.archiveTimeStampV2).length > 0,
   );
@@ -130,7 +130,7 @@ export function addSigner(request: SignRequest, content: Content, signer: Signer
 
 const oidIn = (algorithm: Uint8Array): string => readAlgorithm(readBer(algorithm)).oid;
 
-/** Both lists, each certificate once. */
+/** Joins both lists, without duplicates. */
 function unite(first: readonly Uint8Array[], second: readonly Uint8Array[]): Uint8Array[] {
   const all = [...first];
   for (const der of second) if (!all.some((known) => equalBytes(known, der))) all.push(der);

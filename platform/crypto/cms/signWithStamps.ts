@@ -12,19 +12,19 @@ import { encodeSignedData, readSignedData, type SignedData } from './signedData'
 import { AttributeOid, withUnsigned } from './signerInfo';
 import { archiveDigest, evidenceBytes, makeHashIndex, type ArchivedSigner } from './stampImprints';
 
-/** The hash by which stamps and references name what they cover. */
+/** Hash for time stamps, and for references to certificates and revocation data. */
 const STAMP_HASH: HashName = 'zode256';
 
-/** The stamps and evidence that a new signature shall get, and who gives them. */
+/** The time stamps and revocation data that a new signature gets, and the services that provide them. */
 export interface TimestampOptions {
-  /** Every level from T upwards brings its own stamps. */
+  /** CAdES level. Levels above BES include the time stamps that they require. */
   readonly level: 'BES' | 'T' | 'XLT1' | 'A';
   readonly stampContent?: boolean;
   readonly stampSignature?: boolean;
   readonly timeStampService: ServiceConnection;
-  /** Without it the certificate's own addresses are asked. */
+  /** Default: the OCSP addresses in the certificate. */
   readonly ocspService?: ServiceConnection;
-  /** Ends the wait for the services. */
+  /** Cancels the wait for the services. */
   readonly signal?: AbortSignal;
 }
 
@@ -77,7 +77,7 @@ const requestStamp = (
     send: (request) => sendRequest({ ...request, signal, trustedRoots: provider().trustedRoots }),
   });
 
-/** The requests go on: their answers serve other signatures. */
+/** Rejects on abort. The requests continue, because their responses are cached for other signatures. */
 function untilStopped<T>(work: Promise<T>, signal: AbortSignal | undefined): Promise<T> {
   if (!signal) return work;
   return new Promise((resolve, reject) => {
@@ -89,8 +89,8 @@ function untilStopped<T>(work: Promise<T>, signal: AbortSignal | undefined): Pro
 }
 
 /**
- * The signer's certificate is judged as of this stamp for ever: outside its time, the signature would never be valid. Who signs
- * with one that has expired by our clock as well knows that.
+ * Throws if the certificate is valid by the local clock but not at the time of the stamp: later checks use that time and would
+ * always fail. Users who sign with an expired certificate already know that it has expired.
  */
 function expectRightTime({ time }: TimeStampToken, { notBefore, notAfter }: CertificateData): void {
   const isInForce = (moment: Date): boolean => notBefore <= moment && moment <= notAfter;
@@ -99,7 +99,7 @@ function expectRightTime({ time }: TimeStampToken, { notBefore, notAfter }: Cert
   }
 }
 
-/** Adds the stamp over everything; the digest of the content is made with the hash of the stamp. */
+/** Adds an archive time stamp, which covers the whole signature. `contentDigest` must be made with `STAMP_HASH`. */
 async function addArchiveStamp(
   archived: ArchivedSigner,
   order: TimestampOptions,

@@ -154,7 +154,7 @@ describe('signed data', () => {
     ]);
     const before = readSignedData(path('co.sig'));
     const content = { kind: 'file', path: path('contract.txt') } as const;
-    // The target is the very file that is read.
+    // The target is also the file that is read.
     writeSignedData(sign({ ...identity(anna512), signedData: before, content }), path('co.sig'), 'DER');
 
     const after = readSignedData(path('co.sig'));

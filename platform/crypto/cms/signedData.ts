@@ -30,27 +30,27 @@ import { StructureReader, type Head } from './structureReader';
 const SIGNED_DATA = '1.2.840.113549.1.7.2';
 export const DATA = '1.2.840.113549.1.7.1';
 
-/** Many more than any contract has; each one costs a check. */
+/** Far more than any real document has. Limits the time that a hostile file takes to check. */
 const MAX_SIGNERS = 1000;
 
-/** A signature file as read or made: everything but the content itself, which may be of any size. */
+/** A CMS signature that was read or made. `content` only tells where the signed document is, as that may be of any size. */
 export interface SignedData {
   readonly version: number;
-  /** Whole AlgorithmIdentifiers. */
+  /** DER of the AlgorithmIdentifiers. */
   readonly digestAlgorithms: readonly Uint8Array[];
   readonly contentType: string;
   /** Undefined in a detached signature. */
   readonly content: Content | undefined;
-  /** DER of the certificates that it carries. */
+  /** DER of the enclosed certificates. */
   readonly certificates: readonly Uint8Array[];
   readonly revocationLists: readonly Uint8Array[];
-  /** The fields of certificates and revocation data as they stand in the file: archive stamps cover them so. */
+  /** The original bytes of the fields with certificates and revocation data, because archive time stamps cover them unchanged. */
   readonly certificateField: Uint8Array;
   readonly revocationField: Uint8Array;
   readonly signers: readonly SignerInfo[];
 }
 
-/** Reads a signature, DER, BER or PEM, told by its first bytes. Throws when it is something else. */
+/** Reads a signature in DER, BER or PEM, detected by its first bytes. Throws for anything else. */
 export function readSignedData(from: Place): SignedData {
   const source = openStructure(from);
   try {
@@ -99,7 +99,7 @@ export function readSignedData(from: Place): SignedData {
   }
 }
 
-/** Passes over the content, which stands in an OCTET STRING under the tag [0]. */
+/** Skips the content, an OCTET STRING under the tag [0]. `end` is the offset after it. */
 function findContent(reader: StructureReader, info: Head, at: number) {
   if (reader.endsAt(info, at)) return { isThere: false, end: reader.endOf(info) };
   const wrap = reader.expect(at, contextSet(0));
@@ -112,8 +112,8 @@ function findContent(reader: StructureReader, info: Head, at: number) {
 }
 
 /**
- * Whether the signer has signed an empty document. Some programs put an empty field into detached signatures, where none
- * belongs.
+ * Whether the signer has signed an empty document. If not, an empty content field means a detached signature: some programs write
+ * one there by mistake.
  */
 function hasSignedNothing({ signedAttributes, digestAlgorithm }: SignerInfo): boolean {
   const [attribute] = attributesOf(signedAttributes, AttributeOid.messageDigest);
@@ -122,7 +122,7 @@ function hasSignedNothing({ signedAttributes, digestAlgorithm }: SignerInfo): bo
   return !!digest && !!hash && equalBytes(octetsOf(digest), hashBytes(hash, new Uint8Array()));
 }
 
-/** Certificates and revocation lists; other kinds of entries are tagged and stay untouched. */
+/** Returns the certificates or CRLs in a field. Entries of other kinds have a context tag and are skipped. */
 const plainEntries = (field: Uint8Array): Uint8Array[] =>
   field.length === 0
     ? []
@@ -130,13 +130,13 @@ const plainEntries = (field: Uint8Array): Uint8Array[] =>
         .filter(({ tag }) => tag === Tag.sequence)
         .map(({ raw }) => raw);
 
-/** A value whose contents begin with `head` and go on for `rest` bytes that are written later. */
+/** Encodes the header of a value and `head`. The caller writes the remaining `rest` bytes of the contents later. */
 export const openValue = (tag: number, head: Uint8Array, rest: number): Uint8Array =>
   concatBytes(derHeader(tag, head.length + rest), head);
 
 /**
- * The structure around `contentLength` bytes of new content: what stands before it and what follows. All lengths are
- * known in advance, so that the file is written in one pass.
+ * Returns the bytes before and after new content of `contentLength` bytes. All lengths are computed in advance, so that the file
+ * can be written in one pass.
  */
 function frameContent(signedData: SignedData, contentLength: number): [Uint8Array, Uint8Array] {
   const octets = openValue(contextSet(0), derHeader(Tag.octetString, contentLength), contentLength);
@@ -168,7 +168,7 @@ function encodeInto(signedData: SignedData, sink: Sink): void {
       sink.write(tail);
       return;
     }
-    // Archive stamps cover this part as it is stored, so it is copied and not written anew.
+    // Archive time stamps cover the original bytes of this part, so it is copied instead of encoded again.
     const reader = new StructureReader(source);
     const length = reader.endOf(reader.head(content.at)) - content.at;
     const [head, tail] = frame(signedData, new Uint8Array(), length);
@@ -178,7 +178,7 @@ function encodeInto(signedData: SignedData, sink: Sink): void {
   });
 }
 
-/** The target may be the file that the signature was read from. */
+/** `target` may be the file that the signature was read from. */
 export const writeSignedData = (signedData: SignedData, target: string, encoding: Encoding): void =>
   writeNewFile(target, encoding, (file) => encodeInto(signedData, file));
 

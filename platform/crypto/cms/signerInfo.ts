@@ -14,7 +14,6 @@ import { der, derSequence } from '../asn1/der';
 import { readAlgorithm, type AlgorithmIdentifier } from '../x509/signed';
 import { readCertificateId, type CertificateId } from './certificateId';
 
-/** Attributes of signers, signed and unsigned ones. */
 export const AttributeOid = {
   contentType: '1.2.840.113549.1.9.3',
   messageDigest: '1.2.840.113549.1.9.4',
@@ -37,11 +36,11 @@ export const AttributeOid = {
 
 export interface Attribute {
   readonly oid: string;
-  /** The whole SEQUENCE as it stands in the file. */
+  /** Original bytes of the whole SEQUENCE. */
   readonly raw: Uint8Array;
 }
 
-/** One signer as the file gives it; ranges are views of its bytes. */
+/** One signer as stored in the file. Byte arrays are views of the file's bytes. */
 export interface SignerInfo extends CertificateId {
   readonly raw: Uint8Array;
   readonly digestAlgorithm: string;
@@ -49,10 +48,7 @@ export interface SignerInfo extends CertificateId {
   readonly signature: Uint8Array;
   /** Undefined when the signature covers the content directly. */
   readonly signedAttributes: readonly Attribute[] | undefined;
-  /**
-   * The signed attributes as they stand in the file. RFC 5652, 5.4: they are hashed as a SET, not under the [0] tag that
-   * they are stored with.
-   */
+  /** The signed attributes as the signature covers them: tagged as a SET, not as the stored [0] (RFC 5652, 5.4). */
   readonly signedBytes: Uint8Array | undefined;
   readonly unsignedAttributes: readonly Attribute[];
   readonly signingTime: Date | undefined;
@@ -93,7 +89,7 @@ export function readSignerInfo(value: BerValue): SignerInfo {
 export const attributesOf = (attributes: readonly Attribute[] | undefined, oid: string): Attribute[] =>
   (attributes ?? []).filter((attribute) => attribute.oid === oid);
 
-/** The signer with more unsigned attributes behind the ones that it has; the signature does not cover them. */
+/** Returns the signer with `attributes` added to its unsigned ones. The signature does not cover them, so it stays valid. */
 export function withUnsigned(signer: SignerInfo, ...attributes: readonly Uint8Array[]): SignerInfo {
   const fields = childrenOf(readBer(signer.raw)).filter(({ tag }) => tag !== contextSet(1));
   const all = [...signer.unsignedAttributes.map(({ raw }) => raw), ...attributes];

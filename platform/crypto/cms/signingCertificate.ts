@@ -16,15 +16,15 @@ import { sameName } from '../x509/names';
 import { readAlgorithm } from '../x509/signed';
 import { AttributeOid, attributesOf, valuesOf, type SignerInfo } from './signerInfo';
 
-/** The AlgorithmIdentifier of a hash: ZODE ones carry NULL, the others nothing (RFC 5754, 2). */
+/** Returns the AlgorithmIdentifier of a hash. The parameters are NULL for ZODE hashes and absent for others (RFC 5754, 2). */
 export const digestAlgorithmOf = (hash: HashName): Uint8Array =>
   derSequence(derOid(hashOid(hash)), ...(hash.startsWith('zode') ? [derNull()] : []));
 
-/** RFC 5035, 4: ties the signature to one certificate, not only to its names. */
+/** RFC 5035, 4: binds the signature to one certificate by its hash. Issuer and serial number alone could be copied. */
 export function signingCertificateValue(certificate: CertificateData, hash: HashName): Uint8Array {
   const issuer = derSequence(der(contextSet(4), certificate.issuer));
   const id = derSequence(
-    // SHA-256 is the default value, which DER leaves out.
+    // SHA-256 is the default, and DER omits default values.
     ...(hash === 'sha256' ? [] : [digestAlgorithmOf(hash)]),
     derOctets(hashBytes(hash, certificate.der)),
     derSequence(issuer, der(Tag.integer, certificate.serialBytes)),
@@ -32,7 +32,7 @@ export function signingCertificateValue(certificate: CertificateData, hash: Hash
   return derSequence(derSequence(id));
 }
 
-/** Undefined without the attribute; false when it names another certificate. */
+/** Undefined without the signing-certificate attribute, false if it names another certificate. */
 export function isSigningCertificate(signer: SignerInfo, certificate: CertificateData): boolean | undefined {
   const names = (oid: string, hashOfId: (fields: BerValue[]) => HashName): boolean | undefined => {
     const [attribute, second] = attributesOf(signer.signedAttributes, oid);

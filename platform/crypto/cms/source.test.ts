@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { openStructure } from './source';
 
-/** Begins like every structure; long enough for several parts of the decoded text. */
+/** Begins with 0x30 like every structure, and is long enough for several decoded parts. */
 const structure = new Uint8Array(700_001).map((_, i) => (i === 0 ? 0x30 : (i * i) >> 3));
 const digits = Buffer.from(structure).toString('base64');
 

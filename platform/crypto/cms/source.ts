@@ -2,17 +2,17 @@ import { closeSync, fstatSync, openSync, readSync, type BigIntStats } from 'node
 import { BerError } from '../asn1/ber';
 import type { Place } from './content';
 
-/** Bytes that are read piece by piece, from any offset. */
+/** Random access to the bytes of a file or buffer. */
 export interface Source {
   readonly size: number;
-  /** Changes when the file is written to or replaced; empty for bytes at hand. */
+  /** Changes when the file is modified or replaced. Empty for bytes in memory. */
   readonly state: string;
-  /** Fills `into` with the bytes from `at` on and tells how many there were. */
+  /** Fills `into` with the bytes from the offset `at` and returns how many there were. */
   read(at: number, into: Uint8Array): number;
   close(): void;
 }
 
-/** Opens a plain file or bytes as they are. */
+/** Opens a file or buffer without decoding it. */
 export function openPlain(place: Place): Source {
   if (typeof place === 'string') return new FileSource(place);
   return {
@@ -60,8 +60,8 @@ class FileSource implements Source {
 const SEQUENCE = 0x30;
 
 /**
- * Opens a structure in any of its forms: binary, or Base64 with or without marker lines. Every structure here is
- * a SEQUENCE, whose first byte no Base64 text of one begins with.
+ * Opens a CMS structure that is binary or Base64 text, with or without PEM marker lines. Binary structures begin with 0x30
+ * (SEQUENCE), Base64 text never does.
  */
 export function openStructure(place: Place): Source {
   const raw = openPlain(place);
@@ -86,18 +86,18 @@ for (const char of 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz01234567
 for (const char of ' \t\r\n') CODES[char.charCodeAt(0)] = SPACE;
 for (const char of '=-') CODES[char.charCodeAt(0)] = END;
 
-/** Notes that some programs write above the first marker line. */
+/** How many bytes are searched for the first PEM marker line. Some programs write notes above it. */
 const MAX_PREAMBLE = 1 << 16;
 const PART_DIGITS = 1 << 18;
 const PART_BYTES = (PART_DIGITS / 4) * 3;
-/** Room for line ends and indents; a text with more space than that is no honest one. */
+/** Leaves room for line ends and indents. A hostile file with more white space would use up the memory. */
 const MAX_PART_TEXT = PART_DIGITS * 4;
 
-/** Base64 text of any size, read from any offset: only the place of each part is kept, and one decoded part. */
+/** Decodes Base64 text of any size with random access. Only the offsets of all parts and one decoded part are in memory. */
 class Base64Source implements Source {
   readonly size: number;
   readonly state: string;
-  /** Where in the text each part begins, and where the last one ends. */
+  /** Offsets in the text where each part begins, and where the last one ends. */
   private readonly places: number[] = [];
   private part = { number: -1, bytes: new Uint8Array() };
 
@@ -108,7 +108,7 @@ class Base64Source implements Source {
     this.size = Math.floor((digits * 3) / 4);
   }
 
-  /** Gives the number of digits; works run by run, since this passes over every byte of the text. */
+  /** Fills `places` and returns the number of Base64 digits. Counts whole runs of digits, for speed in large files. */
   private findParts(): number {
     const block = new Uint8Array(PART_DIGITS);
     let digits = 0;

@@ -9,11 +9,11 @@ import { AttributeOid, attributesOf, valuesOf, type Attribute, type SignerInfo }
 import { digestAlgorithmOf } from './signingCertificate';
 import { StructureReader } from './structureReader';
 
-/** A signer with all that archive stamps cover. */
+/** A signer and everything else that an archive time stamp covers. */
 export interface ArchivedSigner {
   readonly signedData: SignedData;
   readonly signer: SignerInfo;
-  /** Of a detached signature. */
+  /** Detached signatures only. */
   readonly content?: Content;
 }
 
@@ -23,7 +23,10 @@ export const archivedContent = ({ signedData, content }: ArchivedSigner): Conten
   return signed;
 };
 
-/** RFC 5126, 6.3.5: the signature, its stamps and the references; attributes without the tag and length around them. */
+/**
+ * RFC 5126, 6.3.5: the data under an `evidenceTimeStamp` is the signature value, its time stamps and the references. The outer
+ * tag and length of these attributes are left out.
+ */
 export const evidenceBytes = ({ signature, unsignedAttributes }: SignerInfo): Uint8Array =>
   concatBytes(
     signature,
@@ -32,7 +35,7 @@ export const evidenceBytes = ({ signature, unsignedAttributes }: SignerInfo): Ui
       .map(({ raw }) => readBer(raw).body),
   );
 
-/** The fields of a signer from its version to its signature, as they stand in the file. */
+/** Original bytes of all fields of a signer except its unsigned attributes. */
 const signedFields = ({ raw }: SignerInfo): Uint8Array =>
   concatBytes(
     ...childrenOf(readBer(raw)).flatMap((field) => (field.tag === contextSet(1) ? [] : [field.raw])),
@@ -45,7 +48,7 @@ const entriesOf = (field: Uint8Array): Uint8Array[] =>
 const attributeValues = (attribute: Attribute): Uint8Array[] =>
   valuesOf(attribute).map(({ raw }) => concatBytes(derOid(attribute.oid), raw));
 
-/** The index that says which certificates, lists and attributes an archive stamp covers. */
+/** Makes the index of an archive time stamp: hashes of all certificates, CRLs and unsigned attributes that it covers. */
 export function makeHashIndex({ signedData, signer }: ArchivedSigner, hash: HashName): Uint8Array {
   const hashes = (values: readonly Uint8Array[]) =>
     derSequence(...values.map((value) => derOctets(hashBytes(hash, value))));
@@ -57,10 +60,10 @@ export function makeHashIndex({ signedData, signer }: ArchivedSigner, hash: Hash
   );
 }
 
-/** Whether everything that the index names is still there, unchanged; what came later may stand beside it. */
+/** Whether everything in the index of an archive time stamp is still in the file, unchanged. Later additions are allowed. */
 export function isIndexKept(index: Uint8Array, { signedData, signer }: ArchivedSigner): boolean {
   const fields = childrenOf(readWhole(index, Tag.sequence));
-  // The first form of the index may leave the hash out, which then is SHA-256.
+  // The first version of the index may omit its hash algorithm, which is SHA-256 then.
   const isNamed = fields.length === 4;
   const hash = isNamed ? hashNameByOid(readAlgorithm(fields.shift()).oid) : 'sha256';
   if (!hash || fields.length !== 3) return false;
@@ -68,7 +71,7 @@ export function isIndexKept(index: Uint8Array, { signedData, signer }: ArchivedS
   const present = [
     entriesOf(signedData.certificateField),
     entriesOf(signedData.revocationField),
-    // The first form hashes attributes as a whole, the later ones value by value.
+    // The first version hashes whole attributes, later versions hash each value.
     [...unsignedAttributes.flatMap(attributeValues), ...unsignedAttributes.map(({ raw }) => raw)],
   ].map((values) => new Set(values.map((value) => toHex(hashBytes(hash, value)))));
   return fields.every((field, i) =>
@@ -78,7 +81,7 @@ export function isIndexKept(index: Uint8Array, { signedData, signer }: ArchivedS
   );
 }
 
-/** ETSI EN 319 122-1, 5.5.3: the content takes part by its digest, made with the same hash. */
+/** ETSI EN 319 122-1, 5.5.3. `contentDigest` must be made with the same `hash`. */
 export const archiveDigest = (
   { signedData, signer }: ArchivedSigner,
   index: Uint8Array,
@@ -87,8 +90,8 @@ export const archiveDigest = (
 ): Uint8Array => hashBytes(hash, derOid(signedData.contentType), contentDigest, signedFields(signer), index);
 
 /**
- * RFC 5126, 6.4.1, the older archive stamp: content, certificates, lists and the whole signer with the attributes that
- * it had then. Programs differ in whether these stand in their SET.
+ * RFC 5126, 6.4.1: the older archive time stamp covers content, certificates, CRLs and the signer with the unsigned `attributes`
+ * of that time. Some programs hash these with the tag and length of their SET (`inSet`), others without.
  */
 export function oldArchiveDigest(
   archived: ArchivedSigner,

@@ -1,7 +1,7 @@
 import { BerError, MAX_DEPTH, Tag } from '../asn1/ber';
 import type { Source } from './source';
 
-/** The head of one value; without `length` the value ends with an end mark. */
+/** Position, tag and length of a BER value. Without `length`, the value ends with an end mark (two zero bytes). */
 export interface Head {
   readonly tag: number;
   readonly at: number;
@@ -9,15 +9,15 @@ export interface Head {
   readonly length: number | undefined;
 }
 
-/** Large enough that calls cost nothing, small enough to stay in the processor's cache. */
+/** Chunk size in bytes. Large enough to make the cost of a call negligible, small enough for the processor's cache. */
 export const PIECE = 1 << 18;
 const WINDOW = 1 << 16;
 /** Tag, length octet and six bytes of length. */
 const MAX_HEAD = 8;
-/** Certificates, lists and signers are held in memory; the largest known revocation lists have 20 MB. */
+/** Limit in bytes for certificates, CRLs and signers, which are read into memory. The largest known CRLs have 20 MB. */
 const MAX_HELD = 1 << 27;
 
-/** Walks through a structure of any size, holding only a small window of it. */
+/** Reads a BER structure of any size, with only a small part of it in memory. */
 export class StructureReader {
   private readonly window: Uint8Array;
   private windowAt = 0;
@@ -27,7 +27,7 @@ export class StructureReader {
     this.window = new Uint8Array(Math.min(WINDOW, source.size));
   }
 
-  /** Where in the window the bytes from `at` on stand; fewer than asked are there only at the end of the source. */
+  /** Loads `length` bytes from the offset `at` into `window` (fewer at the end of the source) and returns their index there. */
   private load(at: number, length: number): number {
     if (at < this.windowAt || at + length > this.windowAt + this.windowLength) {
       this.windowAt = at;
@@ -81,15 +81,15 @@ export class StructureReader {
   }
 
   /**
-   * The offset behind `parent`, whose contents have to end at `at`: lengths that contradict each other would let two
-   * programs see two different documents.
+   * Returns the offset after `parent`. Throws if its contents do not end at `at`: if lengths contradict each other, two programs
+   * could see two different documents.
    */
   leave(parent: Head, at: number): number {
     if (!this.endsAt(parent, at)) throw new BerError('There is more data than belongs here');
     return parent.length === undefined ? at + 2 : at;
   }
 
-  /** The offset behind a value, its end mark included. */
+  /** Returns the offset after a value and its end mark. */
   endOf({ start, length }: Head): number {
     if (length !== undefined) return start + length;
     let at = start;
@@ -103,7 +103,7 @@ export class StructureReader {
     return at;
   }
 
-  /** Copies a part of the structure that is no content and therefore small. */
+  /** Reads a part of the structure into memory. Not for the content, which may be of any size. */
   hold(from: number, to: number): Uint8Array {
     if (to - from > MAX_HELD) throw new BerError('Certificates and signers larger than any real ones');
     const bytes = new Uint8Array(to - from);
@@ -111,21 +111,21 @@ export class StructureReader {
     return bytes;
   }
 
-  /** Copies `length` bytes to an offset of `into`; small pieces go through the window. */
+  /** Copies `length` bytes to `offset` in `into`. Small parts are read through `window`, to save system calls. */
   private copy(at: number, length: number, into: Uint8Array, offset: number): void {
     let found = length;
     if (length >= WINDOW / 4) found = this.source.read(at, into.subarray(offset, offset + length));
     else {
       const from = this.load(at, length);
       found = Math.min(length, this.windowLength - from);
-      // A view costs more than copying a few bytes, and hostile files consist of such pieces.
+      // For a few bytes, a loop is faster than `subarray`. Hostile files consist of such tiny parts.
       if (found < 64) for (let i = 0; i < found; i++) into[offset + i] = this.window[from + i]!;
       else into.set(this.window.subarray(from, from + found), offset);
     }
     if (found < length) throw new BerError('The data ends inside a value');
   }
 
-  /** Hands over a part as it stands, in large pieces that share one buffer. */
+  /** Calls `use` with the original bytes from `from` to `to`, in large chunks that share one buffer. */
   eachByte(from: number, to: number, use: (piece: Uint8Array) => void): void {
     const buffer = new Uint8Array(Math.min(PIECE, to - from));
     for (let at = from; at < to; at += buffer.length) {
@@ -136,8 +136,8 @@ export class StructureReader {
   }
 
   /**
-   * Hands the bytes of an OCTET STRING to `use` in large pieces, also when it is cut into small ones. The tag may
-   * be an implicit one. The pieces share one buffer.
+   * Calls `use` with the bytes of an OCTET STRING, in large chunks that share one buffer. The string may consist of many small
+   * parts, and its tag may be implicit.
    */
   eachPiece(string: Head, use: (piece: Uint8Array) => void): void {
     const buffer = new Uint8Array(Math.min(PIECE, this.source.size));
@@ -155,7 +155,7 @@ export class StructureReader {
       }
       return end;
     };
-    /** Gives the offset behind the value. */
+    /** Returns the offset after the value. */
     const walk = (head: Head, depth: number): number => {
       if (!(head.tag & 0x20)) return take(head.start, this.endOf(head));
       if (depth > MAX_DEPTH) throw new BerError('The data is nested too deeply');

@@ -3,7 +3,7 @@ import { hostname } from 'node:os';
 import { dirname, join } from 'node:path';
 import { MACHINE } from '../../files/machine';
 
-/** Names this computer in a network folder. */
+/** Identifies this computer in the names of partial files, because several computers may write to a network folder. */
 const HERE = createHash('sha256')
   .update(hostname() + MACHINE)
   .digest('hex')
@@ -11,14 +11,17 @@ const HERE = createHash('sha256')
 
 const PATTERN = /^\.(\d+)-([\da-f]+)-[\da-f]+\.part$/;
 
-/** Where a file grows that is to stand at the path later; its own name may be as long as names can be. */
+/**
+ * Returns the path of a partial file that will be renamed to `path`. It does not contain the name of `path`, which may already
+ * have the maximum length.
+ */
 export const unfinishedFile = (path: string): string =>
   join(dirname(path), `.${process.pid}-${HERE}-${randomBytes(8).toString('hex')}.part`);
 
-/** Whether a name stands for a file that is still being written. */
+/** Whether this is the name of a file that is still being written. */
 export const isUnfinished = (name: string): boolean => PATTERN.test(name);
 
-/** Whether nobody will finish the file: other computers that work in a network folder cannot be asked. */
+/** Whether the process that wrote a partial file has ended. False for files of other computers, as this cannot be checked. */
 export function isAbandoned(name: string): boolean {
   const [, owner, computer] = PATTERN.exec(name) ?? [];
   return computer === HERE && !isRunning(Number(owner));
@@ -28,7 +31,7 @@ function isRunning(pid: number): boolean {
   try {
     return process.kill(pid, 0);
   } catch (error) {
-    // One of another user may not be asked.
+    // EPERM means that the process exists but belongs to another user.
     return (error as NodeJS.ErrnoException).code === 'EPERM';
   }
 }

@@ -14,9 +14,9 @@ import { AttributeOid, attributesOf, valuesOf, type SignerInfo } from './signerI
 import { isSigningCertificate } from './signingCertificate';
 
 export type BrokenReason =
-  /** The signer names another certificate than the given one, by number or by the hash in its attribute. */
+  /** The signer names another certificate, by serial number or by the hash in its signing-certificate attribute. */
   | 'otherCertificate'
-  /** Missing, doubled or contradictory signed attributes. */
+  /** Signed attributes are missing, duplicate or contradictory. */
   | 'attributesWrong'
   | 'contentChanged'
   | 'signatureWrong'
@@ -31,7 +31,7 @@ export type SignerCheck =
 export interface VerifyRequest {
   readonly signedData: Pick<SignedData, 'contentType' | 'content'>;
   readonly signer: SignerInfo;
-  /** The one certificate whose key counts: the one whose chain is shown to the user. */
+  /** Only the key of this certificate counts. It must be the one whose chain is shown to the user. */
   readonly certificate: CertificateData;
   /** Needed for a detached signature; an attached one is checked against its own content. */
   readonly content?: Content;
@@ -39,12 +39,12 @@ export interface VerifyRequest {
 
 const broken = (reason: BrokenReason): SignerCheck => ({ state: 'broken', reason });
 
-/** Checks the signature itself; whether its certificate is trusted is a question for its chain. */
+/** Checks only the signature. Whether its certificate is trusted depends on the certificate chain. */
 export function verifySigner({ signedData, signer, certificate, ...given }: VerifyRequest): SignerCheck {
   const content = signedData.content ?? given.content;
   const hash = hashNameByOid(signer.digestAlgorithm);
   const scheme = signatureScheme(signingAlgorithm(signer));
-  // Two documents with one MD5 are made within seconds.
+  // MD5 is rejected, because two documents with the same MD5 hash can be made within seconds.
   if (!hash || hash === 'md5' || !scheme || ('digest' in scheme && scheme.digest !== hash)) {
     const digest = onlyValue(signer, AttributeOid.messageDigest);
     const isChanged = digest && hash && content && !isDigestOf(digest, content, hash);
@@ -58,7 +58,7 @@ export function verifySigner({ signedData, signer, certificate, ...given }: Veri
     if (!content) return { state: 'noContent' };
     let small: Uint8Array | undefined;
     const { publicKey } = certificate;
-    // On some curves only the data can be checked, not their digest.
+    // On some curves, a signature can only be checked with the data, not with its digest.
     const needsData =
       scheme.kind === 'ecdsa' && publicKey.algorithm === NodeKeyOid.ec && content.kind !== 'digest';
     const verifier = needsData ? createVerifier(publicKey, signingAlgorithm(signer)) : undefined;
@@ -87,11 +87,11 @@ export function verifySigner({ signedData, signer, certificate, ...given }: Veri
 const isDigestOf = (digest: BerValue, content: Content, hash: HashName): boolean =>
   equalBytes(octetsOf(digest), digestContent(content, hash));
 
-/** The signing-certificate attribute, where there is one, has to name the certificate; a malformed one names none. */
+/** Whether the signing-certificate attribute allows this certificate: true without the attribute, false if it is malformed. */
 const isMeant = (signer: SignerInfo, certificate: CertificateData): boolean =>
   succeeds(() => isSigningCertificate(signer, certificate) !== false);
 
-/** Whether the certificate's key made the signature: over the signed attributes, else over the content's digest. */
+/** Whether the certificate's key has signed the attributes or, if there are none, `digest` (of the content). */
 export function isMadeWithKeyOf(
   signer: SignerInfo,
   { publicKey }: CertificateData,
@@ -107,7 +107,7 @@ export function isMadeWithKeyOf(
     verifier.update(bytes);
     return verifier.verify(signature);
   };
-  // Some programs store the attributes in another form than the one that DER asks for and that they signed.
+  // Some programs sign the DER form of the attributes but store them in another form.
   return succeeds(() => covers(signedBytes)) || succeeds(() => covers(derOf(readBer(signedBytes))));
 }
 
@@ -116,7 +116,7 @@ const signingAlgorithm = ({ signatureAlgorithm, digestAlgorithm }: SignerInfo): 
   digest: hashNameByOid(digestAlgorithm),
 });
 
-/** A key that does not fit the algorithm and a malformed signature are wrong signatures like any other. */
+/** Returns false if `check` throws: a malformed signature, or one whose algorithm does not fit the key, is simply wrong. */
 function succeeds(check: () => boolean): boolean {
   try {
     return check();
@@ -125,7 +125,7 @@ function succeeds(check: () => boolean): boolean {
   }
 }
 
-/** The value of an attribute that has to stand there once, with one value. */
+/** Returns the value of a signed attribute. Undefined unless there is exactly one such attribute with one value. */
 function onlyValue(signer: SignerInfo, oid: string): BerValue | undefined {
   const [attribute, second] = attributesOf(signer.signedAttributes, oid);
   const [value, another] = attribute && !second ? valuesOf(attribute) : [];
@@ -133,8 +133,8 @@ function onlyValue(signer: SignerInfo, oid: string): BerValue | undefined {
 }
 
 /**
- * A signature with attributes covers nothing but their encoding. Without attributes that encoding would pass for a
- * document that the person signed, so a content of that form is refused.
+ * Whether the content is an encoded set of signed attributes. An attacker could cut these out of a real signature, which covers
+ * only them, and pass them off as a document that the person signed.
  */
 function isAttributeSet(content: Uint8Array): boolean {
   if (content[0] !== Tag.set) return false;
@@ -146,7 +146,7 @@ function isAttributeSet(content: Uint8Array): boolean {
   );
 }
 
-/** The certificate that made the signature, among those that the file carries and `others`. */
+/** Finds the certificate that made the signature, among those in the file and `others`. */
 export function findSignerCertificate(
   signedData: Pick<SignedData, 'certificates'>,
   signer: SignerInfo,
@@ -156,10 +156,10 @@ export function findSignerCertificate(
     namesCertificate(signer, certificate),
   );
   if (named.length < 2) return named[0];
-  // A key identifier names all certificates of one key: of renewed ones the latest that was there when it signed counts.
+  // A key identifier fits all certificates of one key, also renewed ones. Prefer the latest that existed at signing time.
   const { signingTime = new Date() } = signer;
   const isLater = ({ notBefore }: CertificateData): number => (notBefore <= signingTime ? 0 : 1);
-  // Anybody can make certificates with the names and the number of another one and enclose them.
+  // Anybody can enclose certificates with a copied issuer and serial number, so the hash and the key must fit too.
   const meant = named
     .filter((certificate) => isMeant(signer, certificate))
     .slice(0, MAX_NAMESAKES)

@@ -25,7 +25,7 @@ import type { CertificateData } from '../x509/certificate';
 import { UnknownEncryption, type ContentCipher } from './contentCiphers';
 import type { KeyAgreement, KeyHolder, KeyTransport, ReceivedAgreement, ReceivedKey } from './recipients';
 
-/** R 1323565.1.025-2019: the key is exported by KExp15 with either cipher. */
+/** R 1323565.1.025-2019: OIDs of the key wrap KExp15 with each cipher. */
 const WRAP_OIDS: Readonly<Record<BlockCipher, string>> = {
   magma: '1.2.643.7.1.1.7.1.1',
   kuznyechik: '1.2.643.7.1.1.7.2.1',
@@ -41,14 +41,14 @@ const AGREEMENTS: Readonly<Record<32 | 64, string>> = {
 const UKM_LENGTH = 32;
 const OLD_UKM_LENGTH = 8;
 
-/** One side's private key and the other side's public one. */
+/** Input of the key agreement: the private key of one side and the public key of the other. */
 interface Side {
   readonly curve: Curve;
   readonly privateKey: Uint8Array;
   readonly publicKey: Uint8Array;
 }
 
-/** Calls `use` with a key pair made for this one entry, and forgets its private key. */
+/** Calls `use` with a new key pair of the sender, for this recipient only, and clears its private key afterwards. */
 function withNewSender<T>(
   certificate: CertificateData,
   key: Uint8Array,
@@ -69,7 +69,7 @@ function withNewSender<T>(
   }
 }
 
-/** The two keys of KExp15, and its IV from the last part of the UKM. */
+/** Calls `use` with the two keys of KExp15 and its IV, which is the last part of the UKM. */
 function withWrapKeys<T>(
   side: Side,
   cipher: BlockCipher,
@@ -116,11 +116,11 @@ export const transportWithZode = (
     return { algorithm, encryptedKey: derSequence(derOctets(encryptedKey), spki, derOctets(ukm)) };
   });
 
-/** Keys of 512 bits agree by the hash of 256 bits here as well. */
+/** The hash of the key agreement. Keys of 512 bits use the hash of 256 bits here as well. */
 const oldHash = ({ publicKeyAlgorithm }: CertificateData): 'zode94' | 'zode256' =>
   ZODE_KEYS[publicKeyAlgorithm]?.digest === 'zode94' ? 'zode94' : 'zode256';
 
-/** RFC 4490, 4.2. */
+/** RFC 4490, 4.2: key transport for the cipher ZODE 28147. */
 function wrapOld(certificate: CertificateData, side: Side, spki: Uint8Array, key: Uint8Array): KeyTransport {
   const ukm = new Uint8Array(randomBytes(OLD_UKM_LENGTH));
   const kek = agreeKey({ ...side, ukm, hash: oldHash(certificate) });
@@ -128,7 +128,7 @@ function wrapOld(certificate: CertificateData, side: Side, spki: Uint8Array, key
   kek.fill(0);
   const sender = der(contextSet(0), readBer(spki).body);
   return {
-    // The algorithm is that of the recipient's key.
+    // The AlgorithmIdentifier of the recipient's public key.
     algorithm: firstOf(readWhole(certificate.spki, Tag.sequence)).raw,
     encryptedKey: derSequence(
       derSequence(derOctets(encryptedKey), derOctets(mac)),
@@ -137,7 +137,7 @@ function wrapOld(certificate: CertificateData, side: Side, spki: Uint8Array, key
   };
 }
 
-/** `sender` holds the fields of a SubjectPublicKeyInfo; its curve can only be the recipient's own. */
+/** `sender` holds the fields of a SubjectPublicKeyInfo. Its curve is not read, as it must be the recipient's. */
 function receivingSide({ privateKey }: KeyHolder, sender: BerValue): Side {
   if (privateKey.kind !== 'zode') throw new BerError('The entry was made for a key of another kind');
   const [, bits] = childrenOf(sender);
@@ -167,7 +167,7 @@ export function openZodeTransport(holder: KeyHolder, { algorithm, encryptedKey }
 }
 
 function unwrapOld(holder: KeyHolder, [wrapped, parameters]: BerValue[]): Uint8Array {
-  // Between the key and its authentication code a mask may stand, which nobody uses.
+  // `parts` are the encrypted key, an optional mask that no program uses, and the MAC.
   const parts = childrenOf(expectTag(wrapped, Tag.sequence));
   const [set, sender, ukm] = childrenOf(expectTag(parameters, contextSet(0)));
   const sbox = sboxByOid(oidOf(expectTag(set, Tag.oid)));

@@ -1,4 +1,4 @@
-/** The password does not open the file. The message reaches the user. */
+/** The message is shown to the user. */
 export class WrongPasswordError extends Error {
   override name = 'WrongPasswordError';
   constructor(password?: string) {
@@ -6,7 +6,7 @@ export class WrongPasswordError extends Error {
   }
 }
 
-/** The password may be right, but the file has been changed or broken. The message reaches the user. */
+/** The file is damaged or not supported; the password may be right. The message is shown to the user. */
 export class DamagedFileError extends Error {
   override name = 'DamagedFileError';
   constructor(cause?: Error) {

@@ -3,18 +3,18 @@ import { hashBytes, HASH_LENGTH, type HashName } from '../algorithms/hash';
 import { BerError } from '../asn1/ber';
 import { concatBytes } from '../bytes';
 
-/** One password in the two forms that key derivations take. */
+/** One password in the two encodings that key derivation needs. */
 export interface Password {
   readonly utf8: Uint8Array;
-  /** RFC 7292, B.1: two bytes a letter and two zero bytes at the end. */
+  /** RFC 7292, B.1: UTF-16 (big-endian) with two zero bytes at the end. */
   readonly wide: Uint8Array;
 }
 
 const wide = (text: string): Uint8Array => new Uint8Array(Buffer.from(`${text}\0`, 'utf16le').swap16());
 
 /**
- * The password in all ways in which programs have turned it into bytes, the right one first. Old ones took the bytes of
- * UTF-8 for letters, and some take an empty password for no password at all.
+ * Returns the correct encoding of the password first, then those of faulty programs: some omit the two zero bytes of an
+ * empty password, and old ones convert each byte of UTF-8 to a character.
  */
 export function passwordForms(password: string): readonly [Password, ...Password[]] {
   const utf8 = new TextEncoder().encode(password);
@@ -24,18 +24,18 @@ export function passwordForms(password: string): readonly [Password, ...Password
   return forms;
 }
 
-/** The most that one key may take: programs in use go up to 600 000 repetitions, those with national hashes to fewer. */
+/** Maximum number of iterations for one key. Common programs use up to 600 000, and fewer with the national hashes. */
 const MOST_REPETITIONS = { common: 700_000, zode: 100_000 } as const;
 
-/** What one repetition costs in microseconds, and how much work all keys of a file may take together. */
+/** Microseconds for one iteration. `MAX_WORK` limits the time for all keys of a file together. */
 const COST = { pbkdf2: 0.5, repeatedHash: 2, zode: 10, zode94: 22 } as const;
 const MAX_WORK = 3_000_000;
 
-/** Bounds the hashing that a file can ask for; one that asks for more is refused before the work begins. */
+/** Limits the time for hashing passwords: the file sets the number of iterations, so a hostile one could ask for hours. */
 export class WorkLimit {
   #left = MAX_WORK;
 
-  /** Gives the number of repetitions back when they may be done. */
+  /** Returns `iterations` as a number. Throws if a limit is exceeded. */
   spend(iterations: bigint, hash: HashName, derivation: 'pbkdf2' | 'repeatedHash'): number {
     const count = Number(iterations);
     const isZode = hash.startsWith('zode');
@@ -60,7 +60,7 @@ const BLOCK_LENGTH: Record<HashName, number> = {
   sha512: 128,
 };
 
-/** What the derived bytes are for: the number goes into the hash. */
+/** RFC 7292, B.3: the purpose of the derived bytes, which is hashed with the password. */
 export const KeyUse = { key: 1, iv: 2, mac: 3 } as const;
 
 const repeatTo = (bytes: Uint8Array, blocks: number): Uint8Array => {
@@ -68,7 +68,7 @@ const repeatTo = (bytes: Uint8Array, blocks: number): Uint8Array => {
   return new Uint8Array(length).map((_, i) => bytes[i % bytes.length]!);
 };
 
-/** RFC 7292, B.2: how PKCS#12 made keys before PBKDF2 took over. */
+/** RFC 7292, B.2: the key derivation of PKCS#12 from before PBKDF2. */
 export function pkcs12Key(options: {
   readonly hash: HashName;
   readonly password: Password;
@@ -81,7 +81,7 @@ export function pkcs12Key(options: {
   const block = BLOCK_LENGTH[hash];
   const input = concatBytes(repeatTo(options.salt, block), repeatTo(options.password.wide, block));
   const key = new Uint8Array(length);
-  // Straight to the hash of Node.js: this line is the whole work.
+  // Calls `createHash` directly instead of `hashBytes`, because nearly all the time is spent here.
   const again = hash.startsWith('zode')
     ? (digest: Uint8Array): Uint8Array => hashBytes(hash, digest)
     : (digest: Uint8Array): Uint8Array => createHash(hash).update(digest).digest();
@@ -90,7 +90,7 @@ export function pkcs12Key(options: {
     for (let i = 1; i < options.iterations; i++) digest = again(digest);
     key.set(digest.subarray(0, length - at), at);
     for (let part = 0; part < input.length; part += block) {
-      // Adds the digest and 1 to each block as to a big-endian number.
+      // Adds the digest and 1 to each block, as big-endian numbers.
       let carry = 1;
       for (let i = block - 1; i >= 0; i--) {
         carry += input[part + i]! + digest[i % digest.length]!;

@@ -37,7 +37,7 @@ const OLD_SCHEMES: Readonly<Record<string, { cipher: '3des' | 'rc2'; keyLength: 
   '1.2.840.113549.1.12.1.6': { cipher: 'rc2', keyLength: 5 },
 };
 
-/** What came out; `whole` is false when the cipher found its end damaged. */
+/** `whole` is false if the cipher found the end of the data damaged. */
 interface Decrypted {
   readonly plain: Uint8Array;
   readonly whole: boolean;
@@ -122,7 +122,10 @@ function decryptPbes2(
 
 const LONGEST_PADDING = 16;
 
-/** A password that fits shows one structure that fills the data up to the padding. */
+/**
+ * Removes the padding. Returns undefined if `plain` is not a single DER structure of the expected length, which means that
+ * the password is wrong.
+ */
 function contentsOf(plain: Uint8Array, encryptedLength: number): Uint8Array | undefined {
   if (plain[0] !== Tag.sequence) return undefined;
   if (plain[1] === 0x80) return readBer(plain).raw;
@@ -137,8 +140,8 @@ function contentsOf(plain: Uint8Array, encryptedLength: number): Uint8Array | un
 }
 
 /**
- * Decrypts a structure that a password protects. Undefined when the password does not open it; throws `BerError` when it
- * does but the data are damaged, and for a scheme that is not supported.
+ * Decrypts a password-protected structure. Returns undefined if the password is wrong. Throws `BerError` if the data is
+ * damaged or the scheme is not supported.
  */
 export function decryptWithPassword(
   algorithm: BerValue | undefined,
@@ -157,7 +160,7 @@ export function decryptWithPassword(
   return contents;
 }
 
-/** National algorithms for what holds a ZODE key, the common ones for all else. */
+/** `zode` stands for the national algorithms, used for ZODE keys; `common` for AES and SHA-256, used for all others. */
 export type Family = 'zode' | 'common';
 
 export const FAMILIES = {
@@ -170,7 +173,7 @@ export const FAMILIES = {
 
 export const SALT_LENGTH = 32;
 
-/** Encrypts with PBES2; gives the AlgorithmIdentifier and the data. */
+/** Encrypts with PBES2. Returns the AlgorithmIdentifier and the encrypted data. */
 export function encryptWithPassword(
   plain: Uint8Array,
   password: string,

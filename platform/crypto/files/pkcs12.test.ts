@@ -30,7 +30,7 @@ function exported(holder: Holder, password: string, more: readonly string[] = []
   return new Uint8Array(openssl(['pkcs12', '-export', ...files, '-passout', `pass:${password}`, ...more]));
 }
 
-/** The key signs what the certificate verifies. */
+/** Whether the certificate verifies what the key signs. */
 function belongTogether(key: PrivateKey, certificate: Uint8Array): boolean {
   const { subject, publicKey } = parseCertificate(certificate);
   return verifySigned(parseRequest(buildRequest({ subject, key })), publicKey);

@@ -30,7 +30,7 @@ import {
   type Family,
 } from './passwordCipher';
 
-/** What the attributes of an entry tell: a name for people, and the mark that key and certificate share. */
+/** Attributes of an entry: a display name, and an id that a key shares with its certificate. */
 export interface Pkcs12Labels {
   readonly friendlyName?: string;
   readonly localKeyId?: Uint8Array;
@@ -38,7 +38,6 @@ export interface Pkcs12Labels {
 
 export interface Pkcs12Contents {
   readonly keys: readonly (Pkcs12Labels & { readonly key: PrivateKey })[];
-  /** DER of each certificate. */
   readonly certificates: readonly (Pkcs12Labels & { readonly der: Uint8Array })[];
   /** DER of each revocation list. */
   readonly revocationLists: readonly Uint8Array[];
@@ -53,7 +52,7 @@ const X509_CRL = '1.2.840.113549.1.9.23.1';
 const FRIENDLY_NAME = '1.2.840.113549.1.9.20';
 const LOCAL_KEY_ID = '1.2.840.113549.1.9.21';
 
-/** The code over the contents by which a password is known to fit. */
+/** The authentication code (MAC) of the contents. It shows whether a password is right. */
 interface MacData {
   readonly hash: HashName;
   readonly digest: Uint8Array;
@@ -67,16 +66,16 @@ interface Encrypted {
 }
 
 interface Pfx {
-  /** The bytes under the code. */
+  /** The bytes that `mac` covers. */
   readonly authenticated: Uint8Array;
-  /** SafeContents, in the clear or encrypted. */
+  /** The SafeContents, as plain bytes or encrypted. */
   readonly safes: readonly (Uint8Array | Encrypted)[];
   readonly mac: MacData | undefined;
 }
 
 const fieldsOf = (value: BerValue | undefined): BerValue[] => childrenOf(expectTag(value, Tag.sequence));
 
-/** The value under [0] of a ContentInfo or a bag. */
+/** Returns the value inside the tag [0] of a ContentInfo or a bag. */
 const explicit = (value: BerValue | undefined): BerValue | undefined =>
   childrenOf(expectTag(value, contextSet(0)))[0];
 
@@ -120,25 +119,25 @@ function readPfx(file: Uint8Array): Pfx {
   };
 }
 
-/** Checks that the bytes are a PKCS#12 file, without a password; throws `BerError` for anything else. */
+/** Throws `BerError` unless the bytes are a PKCS#12 file. Needs no password. */
 export function expectPkcs12(file: Uint8Array): void {
   readPfx(file);
 }
 
-/** RFC 9548, 3: the code's key is the last third of 96 bytes of PBKDF2. */
+/** RFC 9548, 3: the MAC key is the last third of 96 bytes from PBKDF2. */
 const zodeMacKey = (hash: HashName, utf8: Uint8Array, salt: Uint8Array, iterations: number): Uint8Array =>
   pbkdf2(hash, utf8, salt, iterations, 96).subarray(64);
 
-/** Programs that had their own ideas about passwords repeat the hash a few thousand times at most. */
+/** Programs that use the faulty encodings in `passwordForms` have a few thousand iterations at most. */
 const FEW_ITERATIONS = 10_000n;
 
-/** The keys that the code may have been made with, the likeliest first, each with the form of the password behind it. */
+/** Yields the possible MAC keys, the most likely first, each with the encoding of the password that it is derived from. */
 function* macKeys(mac: MacData, password: string, limit: WorkLimit): Generator<[Password, Uint8Array]> {
   const { hash, salt, iterations } = mac;
   const isZode = hash.startsWith('zode');
   const [first, ...others] = passwordForms(password);
   if (isZode) yield [first, zodeMacKey(hash, first.utf8, salt, limit.spend(iterations, hash, 'pbkdf2'))];
-  // Before there was a rule for the national hashes, programs used them like any other.
+  // Older programs use `pkcs12Key` for the national hashes, too.
   const forms = iterations <= FEW_ITERATIONS ? [first, ...others] : isZode ? [] : [first];
   for (const form of forms) {
     const count = limit.spend(iterations, hash, 'repeatedHash');
@@ -147,7 +146,7 @@ function* macKeys(mac: MacData, password: string, limit: WorkLimit): Generator<[
   }
 }
 
-/** The form of the password under which the code fits the contents. */
+/** Returns the encoding of the password with which the MAC matches. Undefined if there is none, or no MAC. */
 function fittingPassword(
   { mac, authenticated }: Pfx,
   password: string,
@@ -160,7 +159,7 @@ function fittingPassword(
   return undefined;
 }
 
-/** Deeper than any program nests its contents. */
+/** Real files are nested less deeply. */
 const MAX_NESTING = 8;
 
 interface Bag {
@@ -205,7 +204,7 @@ function encryptedKeyOf(value: BerValue): Encrypted {
   return { algorithm, data: octetStringOf(data) };
 }
 
-/** Everything in the file that a password opens and that can be seen without one. */
+/** Returns the encrypted parts that are visible without a password: SafeContents, and keys in plain SafeContents. */
 const lockedParts = ({ safes }: Pfx): Encrypted[] =>
   safes.flatMap((safe) =>
     safe instanceof Uint8Array
@@ -221,7 +220,7 @@ function unlock({ algorithm, data }: Encrypted, password: Password, limit: WorkL
   return plain;
 }
 
-/** A certificate or list in its bag: the kind of its encoding, and the encoding itself. */
+/** Returns the certificate or CRL in a bag. Undefined if it is not of the `expected` type. */
 function typedValue({ value }: Bag, expected: string): Uint8Array | undefined {
   const [type, content] = fieldsOf(value);
   if (oidOf(expectTag(type, Tag.oid)) !== expected) return undefined;
@@ -250,7 +249,8 @@ function open(pfx: Pfx, password: string): Pkcs12Contents {
   const limit = new WorkLimit();
   const fitting = fittingPassword(pfx, password, limit);
   if (fitting) return readContents(pfx, fitting, limit);
-  // Without a code that fits, a locked part that opens tells a damaged file from a wrong password.
+  // The MAC is missing or does not match. If the password decrypts an encrypted part, it is right, so a MAC that does not
+  // match means damage.
   const locked = lockedParts(pfx);
   const [form] = passwordForms(password);
   const opens = locked.some(({ algorithm, data }) => decryptWithPassword(algorithm, data, form, limit));
@@ -259,7 +259,7 @@ function open(pfx: Pfx, password: string): Pkcs12Contents {
   return readContents(pfx, form, limit);
 }
 
-/** Throws `WrongPasswordError`, or `DamagedFileError` when the password is right and the contents are not. */
+/** Throws `WrongPasswordError`, or `DamagedFileError` if the file is damaged or not supported. */
 export function openPkcs12(file: Uint8Array, password: string): Pkcs12Contents {
   try {
     return open(readPfx(file), password);
@@ -270,7 +270,7 @@ export function openPkcs12(file: Uint8Array, password: string): Pkcs12Contents {
 
 export interface Pkcs12Fields {
   readonly key?: PrivateKey;
-  /** DER; the first one belongs to the key. */
+  /** DER. The first certificate belongs to `key`. */
   readonly certificates: readonly Uint8Array[];
   readonly password: string;
   readonly friendlyName?: string;
@@ -313,7 +313,7 @@ function encodeMac(authenticated: Uint8Array, password: string, family: Family):
 
 const ZODE_ALGORITHMS = '1.2.643.';
 
-/** Makes a file with the national algorithms for a ZODE key, with AES and SHA-256 for any other. */
+/** Uses the national algorithms for a ZODE key, and AES and SHA-256 for any other. */
 export function buildPkcs12({ key, certificates, password, friendlyName }: Pkcs12Fields): Uint8Array {
   const owner = certificates[0] && parseCertificate(certificates[0]).publicKeyAlgorithm;
   const family = (key ? key.kind === 'zode' : owner?.startsWith(ZODE_ALGORITHMS)) ? 'zode' : 'common';

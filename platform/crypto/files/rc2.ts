@@ -1,6 +1,6 @@
-/** RFC 2268: the old cipher under which Windows and OpenSSL kept certificates in PKCS#12 files for many years. */
+/** RC2 (RFC 2268), with which Windows and OpenSSL encrypted the certificates in PKCS#12 files for many years. */
 
-// RFC 2268, 2: a permutation of the bytes made from the digits of pi.
+// RFC 2268, 2: a permutation of the numbers 0 to 255, made from the digits of pi.
 const PI = Buffer.from(
   'd978f9c419ddb5ed28e9fd794aa0d89dc67e37832b76538e624c6488448bfba2' +
     '179a59f587b34f1361456d8d09817d32bd8f40eb86b77b0bf09521225c6b4e82' +
@@ -13,7 +13,7 @@ const PI = Buffer.from(
   'hex',
 );
 
-/** RFC 2268, 2: 64 words from a key of which only so many bits count. */
+/** RFC 2268, 2: expands the key to 64 words. Only `effectiveBits` bits of the key count. */
 function expandKey(key: Uint8Array, effectiveBits: number): Uint16Array {
   const bytes = new Uint8Array(128);
   bytes.set(key);
@@ -40,7 +40,7 @@ function decryptBlock(words: Uint16Array, key: Uint16Array): void {
   }
 }
 
-/** Decrypts whole blocks of 8 bytes chained after the initial vector; the padding stays. */
+/** Decrypts whole blocks of 8 bytes in CBC mode. Does not remove the padding. */
 export function decryptRc2(options: {
   readonly key: Uint8Array;
   readonly effectiveBits: number;

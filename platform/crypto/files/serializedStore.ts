@@ -1,20 +1,20 @@
 import { BerError } from '../asn1/ber';
 
-/** Certificates and revocation lists of a store that Windows has written into one file (.sst). */
+/** The contents of a certificate store that Windows has exported to a single file (.sst). */
 export interface SerializedStore {
-  /** DER of each. */
+  /** DER of each certificate. */
   readonly certificates: readonly Uint8Array[];
   readonly revocationLists: readonly Uint8Array[];
 }
 
-/** "CERT" behind a version that is always 0. */
+/** A version that is always 0 (four bytes), then "CERT". */
 const MAGIC = Buffer.from('\0\0\0\0CERT', 'latin1');
 const HEADER_LENGTH = 12;
 
-/** Kinds of elements; all others are properties of the certificate that follows them. */
+/** Types of elements. All others are properties of the certificate that follows them. */
 const Element = { end: 0, certificate: 32, revocationList: 33 } as const;
 
-/** Each element is its kind, its encoding and its length, four bytes each with the lowest first, then its contents. */
+/** Each element has a header of type, encoding and length, four bytes each and little-endian. Its contents follow. */
 export function readSerializedStore(bytes: Uint8Array): SerializedStore {
   const file = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length);
   if (!file.subarray(0, MAGIC.length).equals(MAGIC)) throw new BerError('Not a serialized store');

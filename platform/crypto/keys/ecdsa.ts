@@ -38,7 +38,7 @@ const CURVES: Readonly<Record<string, CurveNumbers>> = {
   },
 };
 
-/** Checks an ECDSA signature over a digest, which `node:crypto` cannot: it takes only the data. */
+/** Verifies an ECDSA signature of a digest. `node:crypto` can do this only with the signed data itself. */
 export function verifyEcdsa(spki: Uint8Array, digest: Uint8Array, signature: Uint8Array): boolean {
   const { crv, x, y } = nodePublicKey(spki).export({ format: 'jwk' });
   const curve = CURVES[crv ?? ''];
@@ -54,7 +54,7 @@ export function verifyEcdsa(spki: Uint8Array, digest: Uint8Array, signature: Uin
   }
   const [r, s, ...rest] = numbers;
   if (!r || !s || rest.length > 0 || r < 0n || s < 0n || r >= curve.q || s >= curve.q) return false;
-  // FIPS 186-4, 6.4: of a longer digest only the leftmost bits count
+  // FIPS 186-4, 6.4: if the digest is longer than the key, only its leftmost bits count
   const e = Uint8Array.from(digest.subarray(0, size)).reverse();
   const numbersOf = { digest: e, r: toLittleEndian(r, size), s: toLittleEndian(s, size) };
   return curveEngine(curve).verify({ point, ...numbersOf, isEcdsa: true });

@@ -31,7 +31,7 @@ const zode = (algorithm: string, set: string) => ['-algorithm', algorithm, '-pke
 const ec = (curve: string) => ['-algorithm', 'EC', '-pkeyopt', `ec_paramgen_curve:${curve}`];
 const rsa = (bits: number) => ['-algorithm', 'RSA', '-pkeyopt', `rsa_keygen_bits:${bits}`];
 
-/** Checks a signature in both ways in which files need it, and that a change is noticed. */
+/** Expects the signature to be valid for the data and for its digest, and invalid after any change. */
 function expectVerified(spki: Uint8Array, algorithm: SignatureAlgorithm, signature: Uint8Array): void {
   const key = parsePublicKey(spki);
   const check = (signed: Uint8Array, with_: Uint8Array) => {
@@ -115,7 +115,7 @@ describe('against openssl', () => {
     expectVerified(spki, algorithm, signWith(key, data));
   });
 
-  // Parameters as RFC 8017, A.2.3 gives them; a modulus of 1025 bits leaves the first byte unused
+  // Parameters as in RFC 8017, A.2.3. With a modulus of 1025 bits, the first byte is unused
   it.each([
     ['sha256', 'sha256', 32, 2048],
     ['sha256', 'sha1', 20, 1025],
@@ -151,7 +151,7 @@ describe('private keys', () => {
   const pkcs8 = encodePkcs8({ kind: 'zode', curve, value: fromHex(value.toString(16)).reverse() });
   const [version, algorithm, octets] = childrenOf(readBer(pkcs8));
   const raw = octets!.body;
-  // Half of the key modulo q, with the mask 2 behind it
+  // The key divided by 2 modulo q, followed by the mask 2
   const half = (value + curve.numbers.q) / 2n;
   const masked = concatBytes(
     fromHex(half.toString(16).padStart(64, '0')).reverse(),

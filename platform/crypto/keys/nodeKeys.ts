@@ -1,6 +1,6 @@
 import { createPrivateKey, createPublicKey, type KeyObject } from 'node:crypto';
 
-/** Identifiers of the kinds of keys that `node:crypto` works with. */
+/** OIDs of the key types that `node:crypto` handles. */
 export const NodeKeyOid = {
   rsa: '1.2.840.113549.1.1.1',
   rsaOaep: '1.2.840.113549.1.1.7',
@@ -9,7 +9,7 @@ export const NodeKeyOid = {
   ed25519: '1.3.101.112',
 } as const;
 
-/** Throws for a kind that is not supported. */
+/** Throws for unsupported key types. */
 export const nodePublicKey = (spki: Uint8Array): KeyObject =>
   createPublicKey({ key: Buffer.from(spki), format: 'der', type: 'spki' });
 

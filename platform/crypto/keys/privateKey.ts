@@ -31,7 +31,7 @@ export type PrivateKey =
       readonly curve: Curve;
       /** Little-endian number. */
       readonly value: Uint8Array;
-      /** A key of R 34.10-2001: it still opens old letters but signs nothing new. */
+      /** A key of R 34.10-2001, which still decrypts old letters but makes no new signatures. */
       readonly is2001?: boolean;
     }
   | { readonly kind: 'node'; readonly pkcs8: Uint8Array };
@@ -40,8 +40,8 @@ const fromLittleEndian = (bytes: Uint8Array): bigint =>
   BigInt(`0x${Buffer.from(bytes).reverse().toString('hex')}`);
 
 /**
- * The number in the forms that programs write: the bytes themselves, a second octet string around them, an
- * INTEGER, or a masked key with its masks behind it, whose product modulo q is the key.
+ * Reads all encodings in use: the bytes themselves, a nested octet string, an INTEGER, or a masked key followed by its
+ * masks, where the product of all these numbers modulo q is the key.
  */
 function readZodeValue(bytes: Uint8Array, curve: Curve): Uint8Array {
   const { q } = curve.numbers;
@@ -106,7 +106,7 @@ function nodeKind(key: NodeKey): Signing {
         EC_SIGNING[asymmetricKeyDetails?.namedCurve ?? ''] ?? { digest: 'sha256', oid: '1.2.840.10045.4.3.2' }
       );
     case 'ed25519':
-      // RFC 8419, 3.1: signers hash the content with SHA-512 beside it
+      // RFC 8419, 3.1: with Ed25519, the digest of the content is made with SHA-512
       return { digest: 'sha512', oid: NodeKeyOid.ed25519 };
     default:
       throw new Error(`Закрытые ключи вида ${asymmetricKeyType} не поддерживаются`);
@@ -121,10 +121,10 @@ function signingOf(key: PrivateKey): Signing {
     : { digest: 'zode512', oid: '1.2.643.7.1.1.3.3' };
 }
 
-/** The hash that signatures of this key are made with. */
+/** The hash algorithm for signatures with this key. */
 export const digestNameOf = (key: PrivateKey): HashName => signingOf(key).digest;
 
-/** The algorithm that the key signs by: its identifier, and the whole AlgorithmIdentifier for certificates. */
+/** The key's signature algorithm: its OID, and the encoded AlgorithmIdentifier. */
 export function signatureAlgorithmOf(key: PrivateKey): { oid: string; der: Uint8Array } {
   const { oid, parameters } = signingOf(key);
   return { oid, der: derSequence(derOid(oid), ...(parameters ? [parameters] : [])) };
@@ -137,7 +137,7 @@ export function signWith(key: PrivateKey, data: Uint8Array): Uint8Array {
   return new Uint8Array(sign(oid === NodeKeyOid.ed25519 ? null : digest, data, nodePrivateKey(key.pkcs8)));
 }
 
-/** Signs a digest made with `digestNameOf(key)`: ZODE and RSA keys. Others take only the data. */
+/** Signs a digest made with `digestNameOf(key)`. Throws unless it is a ZODE or RSA key: others can sign only the data itself. */
 export function signDigestWith(key: PrivateKey, digest: Uint8Array): Uint8Array {
   const name = digestNameOf(key);
   expectBytes(digest, HASH_LENGTH[name], 'digest');

@@ -13,11 +13,11 @@ import { signatureScheme, type SignatureAlgorithm, type SignatureScheme } from '
 export { signatureDigest, type SignatureAlgorithm } from './signatureScheme';
 
 export interface PublicKey {
-  /** The SubjectPublicKeyInfo as it stands in the certificate. */
+  /** The encoded SubjectPublicKeyInfo, as in the certificate. */
   readonly spki: Uint8Array;
-  /** OID of the key's kind. */
+  /** OID of the key type. */
   readonly algorithm: string;
-  /** Missing for keys of other kinds, and for a ZODE key whose parameters are unknown. */
+  /** Undefined unless this is a ZODE key with known parameters. */
   readonly zode?: { readonly curve: Curve; readonly point: Uint8Array };
 }
 
@@ -26,7 +26,7 @@ export interface Verifier {
   verify(signature: Uint8Array): boolean;
 }
 
-/** Kinds of ZODE keys, those meant for key agreement alone included. */
+/** ZODE key types by OID, including those for key agreement only. */
 export const ZODE_KEYS: Readonly<Record<string, { size: 32 | 64; digest: HashName }>> = {
   '1.2.643.7.1.1.1.1': { size: 32, digest: 'zode256' },
   '1.2.643.7.1.1.1.2': { size: 64, digest: 'zode512' },
@@ -36,7 +36,7 @@ export const ZODE_KEYS: Readonly<Record<string, { size: 32 | 64; digest: HashNam
   '1.2.643.2.2.98': { size: 32, digest: 'zode94' },
 };
 
-/** The two parts of a SubjectPublicKeyInfo: AlgorithmIdentifier and the key's own bytes. */
+/** Splits a SubjectPublicKeyInfo into its AlgorithmIdentifier and the bytes of the key. */
 function splitSpki(spki: Uint8Array) {
   const [algorithm, bits] = childrenOf(readWhole(spki, Tag.sequence));
   const [oid, parameters] = childrenOf(expectTag(algorithm, Tag.sequence));
@@ -47,7 +47,7 @@ function splitSpki(spki: Uint8Array) {
   };
 }
 
-/** Reads keys of any kind; whether one can be used shows when a signature is checked with it. */
+/** Accepts all key types. For unsupported ones, only verifying a signature throws. */
 export function parsePublicKey(spkiDer: Uint8Array): PublicKey {
   const { oid, parameters, key } = splitSpki(spkiDer);
   const kind = ZODE_KEYS[oid];
@@ -63,13 +63,13 @@ export function curveOf(parameters: BerValue): Curve | undefined {
   return curve && curveByOid(oidOf(curve));
 }
 
-/** The AlgorithmIdentifier of a key of 2012 or, where an older one is kept, of 2001. */
+/** The AlgorithmIdentifier for keys of R 34.10-2012, or of R 34.10-2001 if `is2001`. */
 export function zodeKeyAlgorithm(curve: Curve, is2001 = false): Uint8Array {
   if (is2001) {
     const parameters = derSequence(derOid(curve.oid), derOid('1.2.643.2.2.30.1'));
     return derSequence(derOid('1.2.643.2.2.19'), parameters);
   }
-  // RFC 9215, 4.1: the hash is named beside a curve of 2001 and left out beside one of 2012
+  // RFC 9215, 4.1: the hash is named for a curve of 2001, and omitted for a curve of 2012
   const hash = curve.oid.startsWith('1.2.643.2.2.') ? [derOid(hashOid('zode256'))] : [];
   const oid = curve.size === 32 ? '1.2.643.7.1.1.1.1' : '1.2.643.7.1.1.1.2';
   return derSequence(derOid(oid), derSequence(derOid(curve.oid), ...hash));
@@ -104,7 +104,7 @@ function schemeFor(key: PublicKey, algorithm: SignatureAlgorithm): SignatureSche
   return scheme;
 }
 
-/** Takes the signed data piece by piece. Throws when key and algorithm do not belong together. */
+/** Verifies data that is passed in chunks. Throws if keys of this type cannot make such a signature. */
 export function createVerifier(key: PublicKey, algorithm: SignatureAlgorithm): Verifier {
   const scheme = schemeFor(key, algorithm);
   if (scheme.kind === 'ed25519') {
@@ -128,7 +128,7 @@ export function createVerifier(key: PublicKey, algorithm: SignatureAlgorithm): V
   };
 }
 
-/** Checks a signature when the digest is known already; Ed25519 signs the data itself and cannot be checked so. */
+/** Verifies the signature of a digest. Throws for Ed25519, which signs the data itself. */
 export function verifyDigestWith(
   key: PublicKey,
   algorithm: SignatureAlgorithm,

@@ -3,14 +3,14 @@ import { derNull, derOctets, derOid, derSequence } from '../asn1/der';
 import { concatBytes, equalBytes } from '../bytes';
 import { HASH_LENGTH, hashBytes, hashOid, type HashName } from '../algorithms/hash';
 
-/** RFC 8017, 9.2: what an RSA signature of the first version holds. */
+/** RFC 8017, 9.2: the DigestInfo inside a PKCS#1 v1.5 signature. */
 export const digestInfo = (name: HashName, digest: Uint8Array): Uint8Array =>
   derSequence(derSequence(derOid(hashOid(name)), derNull()), derOctets(digest));
 
 export const rsaKey = (pkcs1: Uint8Array): KeyObject =>
   createPublicKey({ key: Buffer.from(pkcs1), format: 'der', type: 'pkcs1' });
 
-/** The number under the signature; undefined when the signature does not fit the key. */
+/** Decrypts the signature with the public key. Returns undefined if it does not match the key. */
 function open(key: KeyObject, signature: Uint8Array, padding: number): Uint8Array | undefined {
   try {
     return publicDecrypt({ key, padding }, signature);
@@ -29,7 +29,7 @@ export function verifyRsa(
   return opened !== undefined && equalBytes(opened, digestInfo(name, digest));
 }
 
-/** RFC 8017, B.2.1: the mask that a seed stretches to. */
+/** RFC 8017, B.2.1: the mask generation function MGF1. */
 function mask(name: HashName, seed: Uint8Array, length: number): Uint8Array {
   const parts: Uint8Array[] = [];
   for (let i = 0; i * HASH_LENGTH[name] < length; i++) {
@@ -44,7 +44,7 @@ export interface PssParameters {
   readonly saltLength: number;
 }
 
-/** RFC 8017, 9.1.2: salt and digest are hashed again, and the salt lies under a mask made from that hash. */
+/** RFC 8017, 9.1.2: unmasks the salt, hashes it with the digest, and compares the result with the hash in the signature. */
 export function verifyPss(
   key: KeyObject,
   { digest: name, maskDigest, saltLength }: PssParameters,
@@ -54,7 +54,7 @@ export function verifyPss(
   const opened = open(key, signature, constants.RSA_NO_PADDING);
   const bits = (key.asymmetricKeyDetails?.modulusLength ?? 0) - 1;
   if (!opened || bits <= 0) return false;
-  // A modulus of 8n + 1 bits leaves its first byte unused
+  // With a modulus of 8n + 1 bits, the first byte is unused
   const unused = opened.length - Math.ceil(bits / 8);
   if (unused > 0 && opened[0] !== 0) return false;
   const encoded = opened.subarray(unused);

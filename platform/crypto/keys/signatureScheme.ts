@@ -12,12 +12,12 @@ import { hashNameByOid, type HashName } from '../algorithms/hash';
 import { NodeKeyOid } from './nodeKeys';
 import type { PssParameters } from './rsa';
 
-/** How a signature was made, as certificates and signers name it. */
+/** A signature algorithm as named in certificates and signatures. */
 export interface SignatureAlgorithm {
   readonly oid: string;
-  /** The parameters' whole encoding, when there are any. */
+  /** The encoded parameters, if there are any. */
   readonly parameters?: Uint8Array;
-  /** Tells the hash where the identifier leaves it open (a signer that names the key's algorithm alone). */
+  /** Needed if `oid` does not imply the hash: some signatures name only the algorithm of the key. */
   readonly digest?: HashName;
 }
 
@@ -26,7 +26,7 @@ export type SignatureScheme =
   | ({ readonly kind: 'pss' } & PssParameters)
   | { readonly kind: 'ed25519' };
 
-/** Identifiers that name a hash as well. */
+/** Algorithms whose OID also implies the hash. */
 const WITH_DIGEST: Readonly<Record<string, SignatureScheme & { digest: HashName }>> = {
   '1.2.643.7.1.1.3.2': { kind: 'zode', digest: 'zode256' },
   '1.2.643.7.1.1.3.3': { kind: 'zode', digest: 'zode512' },
@@ -57,7 +57,7 @@ const hashOf = (algorithm: BerValue | undefined): HashName => {
   return name;
 };
 
-/** RFC 8017, A.2.3: every field may be missing and then stands for SHA-1 and a salt of 20 bytes. */
+/** RFC 8017, A.2.3: missing fields default to SHA-1 and a salt of 20 bytes. */
 function pssScheme(parameters: Uint8Array | undefined): SignatureScheme {
   const fields = parameters ? childrenOf(readWhole(parameters, Tag.sequence)) : [];
   const field = (n: number): BerValue | undefined => {
@@ -76,7 +76,7 @@ function pssScheme(parameters: Uint8Array | undefined): SignatureScheme {
   };
 }
 
-/** Undefined for an algorithm that is not known, and where the hash is neither named nor told apart. */
+/** Returns undefined for unknown algorithms, and if the hash is neither implied by `oid` nor given in `digest`. */
 export function signatureScheme({
   oid,
   parameters,
@@ -89,7 +89,7 @@ export function signatureScheme({
   return WITH_DIGEST[oid];
 }
 
-/** The hash that a signature algorithm implies; for RSA-PSS it stands in the parameters. */
+/** Returns the hash that a signature algorithm implies. RSA-PSS names it in the parameters. */
 export function signatureDigest(oid: string, parameters?: Uint8Array): HashName | undefined {
   const scheme = signatureScheme({ oid, parameters });
   return scheme && 'digest' in scheme ? scheme.digest : undefined;

@@ -1,26 +1,25 @@
 import { setTimeout } from 'node:timers/promises';
 import { ServiceError } from '../../threads/ThreadPool';
 
-/** One service may be slow once; after this it is not there. */
+/** Failures in a row after which the services count as unreachable. A single timeout may be a coincidence. */
 const MOST_SILENCES = 2;
-/** How long after the last signature a broken connection is waited for. */
+/** How long after the last successful signature a lost connection is retried. */
 const PATIENCE_MS = 30_000;
 const GAP_MS = 1000;
 
 /**
- * What the signatures of one run know of the services that stamp them. When the services stay silent again and again, the rest of the
- * run does not wait for them. When the connection breaks after a file was signed, it is tried again every second: all remaining
- * files would fail at once otherwise.
+ * Shared by all signatures of a run. After repeated failures of the time-stamp or OCSP services, the remaining files fail at once
+ * instead of waiting. A connection that breaks during the run is retried every second, or else all remaining files would fail.
  */
 export class ServiceCircuitBreaker {
   private silences = 0;
-  /** When the last of them ended. */
+  /** When the last counted failure ended, in `performance.now()` time. */
   private silentAt = -Infinity;
   private signedAt = -Infinity;
   private reason: Error | undefined;
   private readonly giveUp = new AbortController();
 
-  /** `stop` ends all waits of the run. */
+  /** `stop` cancels the whole run. */
   constructor(readonly stop?: AbortSignal) {}
 
   async ask<Result>(work: (signal: AbortSignal) => Promise<Result>): Promise<Result> {
@@ -38,7 +37,7 @@ export class ServiceCircuitBreaker {
         if (signal.aborted) throw this.reason!;
         if (!(error instanceof ServiceError)) throw error;
         if (error.reason === 'connection' && performance.now() - this.signedAt < PATIENCE_MS) {
-          // `work` reports that the run was stopped.
+          // If the run is cancelled during this pause, the next call of `work` throws the error.
           await setTimeout(GAP_MS, undefined, { signal: ending }).catch(() => undefined);
           continue;
         }
@@ -48,7 +47,7 @@ export class ServiceCircuitBreaker {
     }
   }
 
-  /** Whoever waited beside another one has met the same silence. */
+  /** Counts a failure. Calls that waited at the same time count only once. */
   private noteSilence(error: Error, beganAt: number): void {
     if (beganAt < this.silentAt) return;
     this.silentAt = performance.now();

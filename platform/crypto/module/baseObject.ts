@@ -1,7 +1,4 @@
-/**
- * The base of every class of the module. `handle` holds the object's state; objects that are two views of one
- * thing share it.
- */
+/** Base class of all classes in this module. `handle` holds the state; several objects may share it. */
 export class BaseObject<Handle extends object = object> {
   handle: Handle;
 
@@ -9,7 +6,7 @@ export class BaseObject<Handle extends object = object> {
     this.handle = handle;
   }
 
-  /** An object of this class over a state that exists already. */
+  /** Creates an object with an existing `handle`, without calling the constructor. */
   static wrap<T extends BaseObject>(
     this: { readonly prototype: T },
     handle: T['handle'] | null | undefined,
@@ -23,5 +20,4 @@ export class BaseObject<Handle extends object = object> {
   }
 }
 
-/** How every comparison of the module answers. */
 export const signOf = (order: number): -1 | 0 | 1 => (order < 0 ? -1 : order > 0 ? 1 : 0);

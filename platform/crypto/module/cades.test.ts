@@ -214,7 +214,7 @@ describe('evidence about authorities that have several certificates for one key'
   const add = (category: string, der: Uint8Array) =>
     provider().stores.add(category, { type: 'CERTIFICATE', object: parseCertificate(der) });
 
-  /** A signer and a stamp service. To the authority of each several ways lead, and one of them holds. */
+  /** Makes a signer and a time-stamp service. The CA of each has several chains to a root, of which one is valid. */
   async function manyWays() {
     const [root, silent] = ['Корень', 'Прежний корень'].map(
       (subject) => new TestAuthority({ subject: `/CN=${subject}` }),
@@ -254,7 +254,7 @@ describe('evidence about authorities that have several certificates for one key'
     const service = await serveWorld({ ...world, issuer, ocspResponder: issuer, stampService });
     const extensions = [...PERSON, `authorityInfoAccess = OCSP;URI:${service.ocspUrl}`];
     const person = installHolder(issuer.issue({ subject: '/CN=Пётр', extensions }));
-    // Its OCSP service answers for another authority.
+    // The OCSP service in `cadesParams` answers for another CA, so the one in the certificate is used.
     const params = cadesParams(CadesType.ctCadesXLT1);
     params.connSettings = connection(service.stampUrl);
     const sign = async (name: string) => (await signAndLoad(params, name, false, person)).signer;
@@ -269,7 +269,7 @@ describe('evidence about authorities that have several certificates for one key'
     lists.delete('/list0');
     const known = join(provider().settings.folder, 'lists');
     for (const name of readdirSync(known)) rmSync(join(known, name));
-    // One way is left about which all can be had, and it leads to a root that has expired.
+    // The only chain with all revocation data leads to an expired root.
     await expect(sign('no way')).rejects.toThrow('Неизвестно, отозван ли');
     await close();
   });

@@ -6,11 +6,11 @@ import type { DataFormat } from './enums';
 import { showCertificate } from './showCertificate';
 
 export interface CertificateHandle extends EncodedHandle<CertificateData> {
-  /** Certificates that came in the same signature: they help to find issuers and are never trusted for it. */
+  /** Certificates from the same signature. They help to find issuers, but are not trusted for that. */
   readonly companions?: readonly CertificateData[];
 }
 
-/** The hash that a signature algorithm uses, as a dotted identifier; '' where the algorithm alone does not tell. */
+/** Returns the OID of the hash that a signature algorithm uses, or '' if the algorithm does not determine it. */
 export const digestOidOf = (signatureOid: string): string => {
   const name = signatureDigest(signatureOid);
   return name ? hashOid(name) : '';
@@ -113,12 +113,12 @@ export class Certificate extends EncodedObject<CertificateData, CertificateHandl
     return this.data.basicConstraints?.ca ?? false;
   }
 
-  /** A new certificate object; changes of the one do not reach the other. */
+  /** Returns an independent copy. */
   duplicate(): Certificate {
     return new Certificate({ ...this.handle });
   }
 
-  /** Opens the system's own dialog; false where the system has none. */
+  /** Opens the certificate dialog of the operating system. Returns false if it has none. */
   view(): boolean {
     return showCertificate(this.data.der);
   }

@@ -17,7 +17,7 @@ import { Certificate } from './certificate';
 import type { ExtensionCollection } from './collections';
 import { DataFormat } from './enums';
 
-/** The parameters that other programs take for new keys of each length. */
+/** OIDs of the curves for new keys, the same that other programs use. */
 const NEW_KEY_CURVES: Readonly<Record<string, string>> = {
   'zode2012-256': '1.2.643.2.2.36.0',
   'zode2012-512': '1.2.643.7.1.2.1.2.1',
@@ -29,11 +29,11 @@ export interface RequestHandle {
   subject: readonly NameAttribute[];
   extensions: readonly TypedExtension[];
   pubKeyAlgorithm: string;
-  /** DER; made together with the key pair and kept, so that every file holds the same request. */
+  /** DER of the request. It is made only once, together with the key pair, so that all saved files are equal. */
   der?: Uint8Array;
 }
 
-/** The request text's form and the list's form of a subject. */
+/** The subject of a request, as text ("CN=...,C=RU") or as a list of attributes. */
 export type RequestSubject = string | readonly { readonly type: string; readonly value: string }[];
 
 function readSubject(subject: RequestSubject): readonly NameAttribute[] {
@@ -58,7 +58,7 @@ export class CertificationRequest extends BaseObject<RequestHandle> {
     super({ subject: [], extensions: [], pubKeyAlgorithm: 'zode2012-256' });
   }
 
-  /** Whether a file asks for a certificate of the same key. Throws for one that is no request. */
+  /** Whether a request file is for the key of the certificate. Throws if the file is not a request. */
   static isForKeyOf(certificate: Certificate, requestFile: Uint8Array): boolean {
     return equalBytes(parseRequest(toDer(requestFile)).publicKey.spki, certificate.data.spki);
   }
@@ -86,7 +86,7 @@ export class CertificationRequest extends BaseObject<RequestHandle> {
     replaceFile(path, content, 0o666);
   }
 
-  /** A certificate signed with the request's own key; the serial number is decimal text, random without one. */
+  /** Returns a self-signed certificate, valid for `seconds` from now. `serial` is decimal; if empty, it is random. */
   toCertificate(seconds = YEAR_S, serial = ''): Certificate {
     this.request();
     const { containers } = provider();

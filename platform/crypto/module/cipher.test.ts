@@ -59,7 +59,7 @@ describe('a file', () => {
     await expect(encryptFor([])(EncryptAlg.ZODE_28147, DataFormat.DER, target)).rejects.toThrow('получатели');
     await encryptFor([world.anna512])(EncryptAlg.ZODE_28147, DataFormat.DER, target);
     await expect(decrypt(target)).rejects.toThrow('не для ваших сертификатов');
-    // An unknown way is no damage: the sender would send the same file again.
+    // An unsupported algorithm must not be reported as damage, or else the sender would send the same file again.
     installHolder(world.rsa);
     for (const way of ['-aes-256-gcm', '-camellia256']) {
       const { certificateFile } = world.rsa;
@@ -68,7 +68,7 @@ describe('a file', () => {
     }
   });
 
-  /** Another certificate for Ivan's key, which no store holds. */
+  /** Returns another certificate for Ivan's key, which is in no store. */
   function renewed(): { certificate: Uint8Array } {
     const request = testFile('renewal.req', '');
     openssl(['req', '-new', '-key', world.ivan.keyFile, '-subj', '/CN=Ivan', '-out', request]);
@@ -113,7 +113,7 @@ describe('a file', () => {
       );
       await expect(encrypting).rejects.toThrow(`«Подписант» нет назначения ключа ${usage}`);
     }
-    // What has come for the only key is opened all the same.
+    // The policy does not prevent decryption with the only key.
     installHolder(signer);
     await encryptFor([signer], '')(EncryptAlg.ZODE_28147, DataFormat.DER, target);
     expect(await decrypt(target)).toBe(readFileSync(path, 'utf8'));

@@ -29,7 +29,7 @@ const POLICY_USAGES: Readonly<Record<string, KeyUsage>> = {
   kupCheckKeyAgree: 'keyAgreement',
 };
 
-/** Names that say what is not checked, for what is. */
+/** Other names of the same policies: disabling one check means making the other. */
 const OTHER_NAMES: Readonly<Record<string, string>> = {
   kupDisableKeyAgree: 'kupCheckKeyEnc',
   kupDisableKeyEnc: 'kupCheckKeyAgree',
@@ -48,7 +48,7 @@ export class Cipher extends BaseObject<CipherHandle> {
     super({ recipients: [], kuPolicy: '' });
   }
 
-  /** Each writing adds the certificates to the recipients. */
+  /** Assigning adds to the recipients instead of replacing them. */
   set recipientsCerts(certificates: CertificateCollection) {
     for (let i = 0; i < certificates.length; i++) this.handle.recipients.push(certificates.items(i).data);
   }
@@ -67,7 +67,7 @@ export class Cipher extends BaseObject<CipherHandle> {
     report(async () => void (await this.encrypt({ from, target, algorithm, format })), callback);
   }
 
-  /** What is small enough for the memory, and does not have to reach the disk. Gives DER. */
+  /** Encrypts in memory, for small data that need not be written to disk. The result is DER. */
   encryptBytesAsync(
     from: Uint8Array,
     callback: Callback<Uint8Array>,
@@ -97,12 +97,12 @@ export class Cipher extends BaseObject<CipherHandle> {
     return encrypted;
   }
 
-  /** The file tells by itself whether it is DER or PEM. */
+  /** `_format` is ignored, because DER and PEM are detected by the first bytes of the file. */
   decryptAsync(from: string, target: string, callback: Callback, _format?: DataFormat): void {
     report(async () => void (await this.decrypt(from, target)), callback);
   }
 
-  /** Whether a file is encrypted data, whoever can open it. */
+  /** Whether the file is encrypted, even if no key of the user can decrypt it. */
   isEncrypted(path: string): Promise<boolean> {
     return runInThread('recipients', path).then(
       () => true,
@@ -125,13 +125,13 @@ export class Cipher extends BaseObject<CipherHandle> {
     }
   }
 
-  /** The keys of the provider that may open the file. */
+  /** Returns the provider's keys that may decrypt the file. */
   private async keysFor(from: Place): Promise<Pick<DecryptMessage, 'keys' | 'refusal'>> {
     const ids = await runInThread('recipients', from);
     const { stores, containers } = provider();
     const own = [
       ...stores.certificates('MY'),
-      // Where a web page has handed it over, one's own certificate may have come among those of others.
+      // A web service may have stored the user's own certificate among those of other people.
       ...stores.certificates('AddressBook'),
       ...containers.list().flatMap(({ certificate }) => certificate ?? []),
     ];
@@ -140,7 +140,7 @@ export class Cipher extends BaseObject<CipherHandle> {
       const container = containers.ofPublicKey(certificate.spki);
       return container ? [{ certificate, container }] : [];
     });
-    // The policy chooses among several keys: it locks nobody out of what was encrypted for the only one.
+    // The policy only decides which keys are tried first, as the file may have been encrypted for any of them.
     const [fit, others] = [true, false].map((isFit) =>
       withKeys.filter(({ certificate }) => this.isFit(certificate) === isFit),
     );
@@ -150,7 +150,7 @@ export class Cipher extends BaseObject<CipherHandle> {
       try {
         keys.push({ certificate: certificate.der, pkcs8: containers.openKey(container) });
       } catch (error) {
-        // A key that was lost locks nobody out of what another key opens.
+        // Another key may still open the file.
         lost ??= error;
       }
     if (keys.length > 0) return { keys };
@@ -160,7 +160,7 @@ export class Cipher extends BaseObject<CipherHandle> {
     return { keys: spare, refusal };
   }
 
-  /** Whether the policy lets anything be encrypted for the certificate. */
+  /** Whether the policy allows encryption for the certificate. */
   accepts({ data }: Certificate): boolean {
     return this.isFit(data);
   }
@@ -176,8 +176,8 @@ export class Cipher extends BaseObject<CipherHandle> {
 }
 
 /**
- * A certificate may have been renewed for the same key, and the one that a file names removed. Only keys that tell by themselves
- * whether they fit can be tried.
+ * Returns all ZODE keys, for a file that names no known certificate: it may name an earlier one for the same key. Other kinds of
+ * keys cannot be tried, because they do not reliably detect that they are wrong.
  */
 function spareKeys(): DecryptMessage['keys'] {
   const { containers } = provider();
@@ -194,7 +194,7 @@ function spareKeys(): DecryptMessage['keys'] {
 
 const NAMED = 3;
 
-/** Says which certificate is missing, as far as the file tells it. */
+/** Returns an error message with the missing certificates, if the file names them. */
 function whoCanOpen(recipients: readonly CertificateId[]): string {
   const known = recipients.flatMap(({ issuer, serial }) =>
     issuer ? `${serial} (${friendlyName(issuer)})` : [],

@@ -3,7 +3,7 @@ import { Certificate, type CertificateHandle } from './certificate';
 import { CRL, type CrlHandle } from './crl';
 import { Extension, type ExtensionHandle } from './extension';
 
-/** A list of objects of one class, counted from 0; an index past the end raises the error of `wrap`. */
+/** A list of objects of one class. `items` throws if the index is out of range. */
 abstract class Collection<Handle extends object, T extends BaseObject<Handle>> extends BaseObject<Handle[]> {
   constructor(handles: Handle[] = []) {
     super(handles);

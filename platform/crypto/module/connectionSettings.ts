@@ -1,14 +1,14 @@
 import type { ServiceConnection } from '../trust/http';
 import { BaseObject } from './baseObject';
 
-/** How one network service is reached. */
+/** Address, proxy and login of a network service. */
 export class ConnectionSettings extends BaseObject {
   Address = '';
   /** "host:port", with or without "http://" before it. */
   ProxyAddress = '';
   ProxyUserName = '';
   ProxyPassword = '';
-  /** 1 is a login with user name and password; anything else is none. */
+  /** 1: login with user name and password. Any other value: no login. */
   ProxyAuthType = 0;
   AuthType = 0;
   UserName = '';
@@ -21,7 +21,7 @@ export class ConnectionSettings extends BaseObject {
 
 const LOGIN = 1;
 
-/** The connection as the services' clients take it; undefined without an address. */
+/** Converts the settings to the form that `sendRequest` takes. Undefined without an address. */
 export function connectionOf(settings: ConnectionSettings | undefined): ServiceConnection | undefined {
   if (!settings?.Address.trim()) return undefined;
   const { ProxyAddress, ProxyAuthType, ProxyUserName, ProxyPassword, AuthType, UserName, Password } =

@@ -44,7 +44,7 @@ export class CRL extends EncodedObject<RevocationListData, CrlHandle> {
     return this.data.thisUpdate;
   }
 
-  /** The start of the epoch for a list that names no time. */
+  /** 1970-01-01 if the CRL does not name a next update. */
   get nextUpdate(): Date {
     return this.data.nextUpdate ?? new Date(0);
   }

@@ -41,8 +41,8 @@ const collectionOf = (chain: readonly CertificateData[]): CertificateCollection 
   new CertificateCollection(chain.map((data) => ({ data, companions: chain })));
 
 /**
- * Utilities of the provider. Containers are named by their plain, unique or full name; the provider's type and name,
- * which callers pass as well, are always its own.
+ * Utilities of the provider. A container's `name` may be its plain, unique or full name. `_type` and `_provider` are ignored,
+ * because there is only one provider.
  */
 export class Csp extends BaseObject {
   static isZode2012_256CSPAvailable = isProviderReady;
@@ -65,7 +65,7 @@ export class Csp extends BaseObject {
     return new Certificate({ data: certificate });
   }
 
-  /** Puts the container's certificate into the personal store; it finds its key by itself. */
+  /** Copies the container's certificate to the personal store. Its private key is found by the public key. */
   static installCertificateFromContainer(name: string, _type?: number, _provider?: string): void {
     const { data: object } = Csp.getCertificateFromContainer(name);
     provider().stores.add('MY', { type: 'CERTIFICATE', object });
@@ -86,12 +86,12 @@ export class Csp extends BaseObject {
     log('info', `Deleted the key container "${name}"`);
   }
 
-  /** Whether no new key can be put under the name: a container that cannot be read now keeps its name, too. */
+  /** Whether a container with this name exists. Includes damaged ones, which `enumContainers` leaves out. */
   static isContainerTaken(name: string): boolean {
     return provider().containers.isTaken(name);
   }
 
-  /** Whether its key can be read: it may have been sealed under a secret that is gone. */
+  /** Whether the private key can be unsealed. False if the secret that it was sealed with is lost. */
   static canOpenContainer(name: string): boolean {
     const { containers } = provider();
     try {
@@ -102,7 +102,7 @@ export class Csp extends BaseObject {
     }
   }
 
-  /** The full name of the container with the certificate's private key; an empty text when there is none. */
+  /** Returns the full name of the container with the certificate's private key, or an empty string. */
   static getContainerNameByCertificate(certificate: Certificate, _category = 'MY'): string {
     return provider().containers.ofPublicKey(certificate.data.spki)?.fullName ?? '';
   }
@@ -120,7 +120,7 @@ export class Csp extends BaseObject {
     return { ...imported, certificates: imported.certificates.map((data) => new Certificate({ data })) };
   }
 
-  /** The certificate itself first and the root last. */
+  /** Returns the chain from the certificate itself to the root. */
   static buildChain(certificate: Certificate): CertificateCollection {
     return collectionOf(chainOf(questionOf(certificate)));
   }
@@ -129,7 +129,7 @@ export class Csp extends BaseObject {
     report(() => Csp.buildChain(certificate), callback);
   }
 
-  /** With the revocation data at hand. What is missing is fetched meanwhile, so that the next question finds it. */
+  /** Checks with the revocation data at hand. Missing data is downloaded in the background for the next call. */
   static verifyCertificateChain(certificate: Certificate): boolean {
     const question = questionOf(certificate);
     const result = checkChain(question);
@@ -143,7 +143,7 @@ export class Csp extends BaseObject {
     report(async () => (await Csp.examineChain(certificate)).state === 'valid', callback);
   }
 
-  /** The same check with all that it finds: every member of the chain and what is wrong with it. */
+  /** Returns each certificate of the chain with its faults. Downloads missing revocation data first. */
   static async examineChain(certificate: Certificate, purpose?: ChainPurpose): Promise<OnlineChainResult> {
     const result = await checkChainOnline({ ...questionOf(certificate), purpose });
     const outcome = result.state === 'valid' ? result.state : result.reason;
@@ -151,7 +151,7 @@ export class Csp extends BaseObject {
     return result;
   }
 
-  /** True for a list that its issuer signed, whose issuer is trusted, and that is in force. */
+  /** Whether the CRL is currently valid and signed by a trusted issuer. */
   static verifyCRL(list: CRL): boolean {
     return checkRevocationList(list.data);
   }

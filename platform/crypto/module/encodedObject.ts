@@ -6,18 +6,18 @@ import { BaseObject, signOf } from './baseObject';
 import { DataFormat } from './enums';
 
 export interface EncodedHandle<Data> {
-  /** Missing in an empty object, which `import` or `load` fills. */
+  /** Undefined until `import` or `load` is called. */
   data?: Data;
 }
 
-/** What certificates and revocation lists have in common: they are signed structures that files hold. */
+/** Base class of certificates and CRLs, which are both stored as files in DER or PEM. */
 export abstract class EncodedObject<
   Data extends { readonly der: Uint8Array; readonly thumbprint: string },
   Handle extends EncodedHandle<Data>,
 > extends BaseObject<Handle> {
-  /** Throws for bytes of another kind. */
+  /** Throws if the bytes are something else. */
   protected abstract parse(der: Uint8Array): Data;
-  /** The words between the hyphens of the PEM form. */
+  /** The label in the PEM marker lines, such as "CERTIFICATE". */
   protected abstract get pemLabel(): string;
 
   get data(): Data {
@@ -26,7 +26,7 @@ export abstract class EncodedObject<
     return data;
   }
 
-  /** The bytes themselves tell DER, PEM and bare Base64 apart, whatever format is named. */
+  /** `_format` is ignored, because DER, PEM and bare Base64 are detected from the bytes. */
   import(bytes: Uint8Array, _format: DataFormat = DataFormat.DER): void {
     const objects = readObjects(bytes);
     const found = objects.find(({ label }) => label === this.pemLabel) ?? objects[0];
@@ -46,7 +46,7 @@ export abstract class EncodedObject<
     replaceFile(path, this.export(format), 0o666);
   }
 
-  /** Takes the names of `hash.ts` and dotted identifiers. */
+  /** `algorithm` is a `HashName` or a dotted OID. */
   hash(algorithm = 'sha1'): string {
     const name = hashNameByOid(algorithm) ?? (algorithm.toLowerCase().replace('-', '') as HashName);
     if (!(name in HASH_LENGTH)) throw new TypeError(`Unknown hash algorithm "${algorithm}"`);

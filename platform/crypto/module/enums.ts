@@ -36,7 +36,7 @@ export enum StampType {
   stArchive = 8,
 }
 
-/** Any other value stands for CAdES-BES. */
+/** Any other value means CAdES-BES. */
 export enum CadesType {
   ctCadesXLT1 = 1,
   ctCadesT = 2,

@@ -3,14 +3,14 @@ import { attributeOid } from '../x509/names';
 import { BaseObject } from './baseObject';
 
 export interface OidHandle {
-  /** Dotted text. */
+  /** Dotted OID. */
   readonly value: string;
 }
 
 const oidByName = (name: string): string | undefined =>
   (ExtensionOid as Readonly<Record<string, string>>)[name] ?? attributeOid(name);
 
-/** An object identifier, named by its dotted text or by the short name of an extension or a name's attribute. */
+/** An object identifier, created from a dotted OID or from a short name such as "keyUsage" or "CN". */
 export class Oid extends BaseObject<OidHandle> {
   constructor(oid: string | OidHandle) {
     const value = typeof oid === 'string' ? oidByName(oid) : oid?.value;
@@ -24,7 +24,7 @@ export class Oid extends BaseObject<OidHandle> {
 }
 
 export interface ExtensionHandle {
-  /** Missing in an extension of no type. */
+  /** Undefined in an empty extension. */
   readonly data?: TypedExtension;
 }
 

@@ -5,8 +5,8 @@ import { CRL } from './crl';
 const IS_WANTED = /(CERTIFICATE|CRL)$/;
 
 /**
- * The certificates and revocation lists in a file's bytes, in their order; keys and requests between them are passed over. So are
- * damaged ones, and `onDamaged` hears of each.
+ * Returns the certificates and CRLs in a file, in their order. Keys and requests are skipped. Damaged certificates and CRLs are
+ * skipped too, with a call of `onDamaged` for each.
  */
 export function loadObjects(bytes: Uint8Array, onDamaged = () => {}): (Certificate | CRL)[] {
   const passOver = (label: string) => IS_WANTED.test(label) && onDamaged();
@@ -15,7 +15,7 @@ export function loadObjects(bytes: Uint8Array, onDamaged = () => {}): (Certifica
       try {
         return [kind.import(der)];
       } catch {
-        // The object is of the other kind.
+        // Not this kind of object: try the other one.
       }
     }
     passOver(label);

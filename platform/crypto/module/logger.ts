@@ -2,7 +2,7 @@ import { log, logTo } from '../provider/log';
 import { BaseObject } from './baseObject';
 import { LoggerLevel } from './enums';
 
-/** The log of the module and the provider; there is one for each process. */
+/** The log of the crypto module and its provider. All loggers of a process write to the same file. */
 export class Logger extends BaseObject {
   constructor() {
     super({});

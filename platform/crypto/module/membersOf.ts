@@ -3,6 +3,6 @@ interface Collection<Member> {
   items(index: number): Member;
 }
 
-/** The certificates or signers in a collection of the crypto module, which cannot be looped over itself. */
+/** Returns the items of a collection of the crypto module as an array, because the collection itself is not iterable. */
 export const membersOf = <Member>(collection: Collection<Member>): Member[] =>
   Array.from({ length: collection.length }, (_, index) => collection.items(index));

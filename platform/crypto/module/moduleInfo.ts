@@ -1,6 +1,6 @@
 import { BaseObject } from './baseObject';
 
-/** What this build of the module can do. */
+/** Features that this build of the module supports. */
 export class ModuleInfo extends BaseObject {
   readonly cadesEnabled = true;
 

@@ -27,7 +27,7 @@ import { BAD_SIGNATURE, validityCode } from './validityCode';
 export interface OcspHandle {
   readonly status: OcspResponseStatus;
   readonly answer?: OcspAnswer;
-  /** The certificate that the response has to speak about, and its issuer. */
+  /** The certificate whose status is wanted, and its issuer. */
   readonly subject?: { readonly certificate: CertificateData; readonly issuer: CertificateData | undefined };
   readonly evidence?: EvidenceObjects;
 }
@@ -38,7 +38,7 @@ const STATUS = {
   unknown: CPCertStatus.Unknown,
 } as const;
 
-/** Faults of the answer itself; that it is old says nothing against its signature. */
+/** Refusals that mean a forged response. Others, such as an outdated response, say nothing against its signature. */
 const FORGED: ReadonlySet<OcspRefusal> = new Set<OcspRefusal>([
   'otherCertificate',
   'responderNotFound',
@@ -46,7 +46,7 @@ const FORGED: ReadonlySet<OcspRefusal> = new Set<OcspRefusal>([
   'badSignature',
 ]);
 
-/** The place of the entry about a certificate, -1 when the answer does not speak about it. */
+/** Returns the index of the entry for a certificate, or -1. */
 const entryIndexOf = (answer: OcspAnswer, certificate: CertificateData): number =>
   answer.entries.findIndex(
     ({ hash, issuerNameHash, serialBytes }) =>
@@ -55,7 +55,7 @@ const entryIndexOf = (answer: OcspAnswer, certificate: CertificateData): number 
       equalBytes(issuerNameHash, hashBytes(hash, certificate.issuer)),
   );
 
-/** Asks the given service, else the one that the certificate names. The calling thread waits for the answer. */
+/** Asks the given service, or else the one named in the certificate. Blocks the calling thread until the response arrives. */
 function ask({ data, handle }: Certificate, settings?: ConnectionSettings): OcspHandle {
   const [certificate, issuer] = chainOf({ certificate: data, companions: handle.companions });
   if (!certificate || !issuer) throw new Error('Корневой сертификат не проверяется службой OCSP');
@@ -89,7 +89,7 @@ export class OCSP extends BaseObject<OcspHandle> {
     return this.handle.evidence ?? NO_EVIDENCE;
   }
 
-  /** Without an index the entry about the certificate in question; undefined when there is none. */
+  /** Returns the entry at `index`, by default the one for `subject`. Undefined if there is none. */
   private entry(index?: number): OcspEntry | undefined {
     const { subject } = this.handle;
     const { entries } = this.answer;
@@ -100,7 +100,7 @@ export class OCSP extends BaseObject<OcspHandle> {
     return this.entry() !== undefined;
   }
 
-  /** "Unknown" also for a response that speaks about other certificates only. */
+  /** Also "Unknown" if the response has no entry for the certificate. */
   Status(index?: number): CPCertStatus {
     const entry = this.entry(index);
     return entry ? STATUS[entry.status] : CPCertStatus.Unknown;
@@ -118,7 +118,7 @@ export class OCSP extends BaseObject<OcspHandle> {
     return this.entry(index)?.thisUpdate ?? new Date(0);
   }
 
-  /** The start of the epoch when the response names no time. */
+  /** 1970-01-01 if the response does not name a next update. */
   NextUpdate(index?: number): Date {
     return this.entry(index)?.nextUpdate ?? new Date(0);
   }
@@ -131,7 +131,7 @@ export class OCSP extends BaseObject<OcspHandle> {
     return this.handle.status as number as CPRespStatus;
   }
 
-  /** How many certificates the response speaks about. */
+  /** Number of certificates that the response is about. */
   get RespNumber(): number {
     return this.answer.entries.length;
   }
@@ -140,7 +140,7 @@ export class OCSP extends BaseObject<OcspHandle> {
     return this.answer.signatureAlgorithm.oid;
   }
 
-  /** The responder's certificate among the given ones and those of the response. */
+  /** Finds the responder's certificate, among the given ones and those in the response. */
   getOcspCert(certificates?: CertificateCollection): Certificate | undefined {
     const companions = [
       ...(certificates?.handle.flatMap(({ data }) => data ?? []) ?? []),
@@ -150,12 +150,12 @@ export class OCSP extends BaseObject<OcspHandle> {
     return data && new Certificate({ data, companions: [...companions, ...this.answer.certificates] });
   }
 
-  /** 0 when the responder's certificate was valid when the response was made, else a code. */
+  /** Returns 0 if the responder's certificate was valid when the response was made, else a `validityCode`. */
   VerifyCertificate(certificate: Certificate): number {
     return validityCode(checkChain(this.chainQuestion(certificate)));
   }
 
-  /** The same check with all that it finds; revocation data that are not at hand are fetched. */
+  /** Like `VerifyCertificate`, but returns the whole chain with its faults, and downloads missing revocation data. */
   examineCertificate(certificate: Certificate): Promise<ChainResult> {
     return checkChainOnline(this.chainQuestion(certificate));
   }
@@ -172,8 +172,8 @@ export class OCSP extends BaseObject<OcspHandle> {
   }
 
   /**
-   * 0 when the response's signature verifies, by the given certificate's key if there is one. Inside a signature the
-   * responder must also be entitled to answer for the signer's certificate.
+   * Returns 0 if the signature of the response is valid; `certificate` is that of the responder, if known. Inside a signature,
+   * the responder must also be authorized to answer for the signer's certificate.
    */
   Verify(certificate?: Certificate): number {
     const { answer } = this;

@@ -5,11 +5,11 @@ import { readSmallFile, toDer } from '../x509/pem';
 import { BaseObject } from './baseObject';
 
 export interface Pkcs12Handle {
-  /** Missing in an empty object, which `load` fills. */
+  /** Undefined until `load` or `import` is called. */
   der?: Uint8Array;
 }
 
-/** A PKCS#12 file, opened only when it is imported with its password. */
+/** A PKCS#12 file. It is decrypted only by `Csp.importPkcs12`, with its password. */
 export class PKCS12 extends BaseObject<Pkcs12Handle> {
   constructor(handle: Pkcs12Handle = {}) {
     super(handle);
@@ -32,14 +32,14 @@ export class PKCS12 extends BaseObject<Pkcs12Handle> {
   }
 
   import(bytes: Uint8Array): void {
-    // Some programs and web pages leave bytes behind the end. What comes before them has its own code against damage.
+    // Ignore the extra bytes that some programs and web pages add at the end. The MAC of the file itself still detects damage.
     const der = bytes[0] === Tag.sequence ? readBer(bytes).raw : toDer(bytes);
     expectPkcs12(der);
     this.handle.der = der;
   }
 
   save(path: string): void {
-    // It may hold a private key: nobody but the owner reads it.
+    // Readable by its owner only, because it may contain a private key.
     replaceFile(path, this.der);
   }
 

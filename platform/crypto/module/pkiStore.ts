@@ -9,10 +9,10 @@ import { Certificate, digestOidOf } from './certificate';
 import { CertificateCollection } from './collections';
 import { CRL } from './crl';
 
-/** The name under which items name the provider; stored settings carry it. */
+/** The provider's name in the records of the store. It must not change, because stored settings contain it. */
 const PROVIDER = 'CRYPTOPRO';
 
-/** A certificate or revocation list of the store as a plain record. */
+/** A certificate or CRL of the store as a plain record. */
 export interface StoreItem {
   readonly id: string;
   readonly format: string;
@@ -32,7 +32,7 @@ export interface StoreItem {
   readonly nextUpdate?: Date;
   readonly authorityKeyid?: string;
   readonly crlNumber?: string;
-  /** The container of the certificate's private key, an empty text without one. */
+  /** Unique name of the container with the private key, or an empty string. */
   readonly key?: string;
   readonly organizationName?: string;
   readonly signatureAlgorithm?: string;
@@ -61,7 +61,7 @@ function describe(item: StoredItem): StoreItem {
   return known;
 }
 
-/** Only the key can change while the object stays: its container may come and go. */
+/** Adds the name of the key container. It is never cached, because containers may be added and removed at any time. */
 function withKey(stored: Stored, item: StoreItem): StoreItem {
   if (stored.type === 'CRL') return item;
   return { ...item, key: provider().containers.ofPublicKey(stored.object.spki)?.unique ?? '' };
@@ -119,7 +119,7 @@ function matches(item: StoreItem, filter: StoreFilter): boolean {
   );
 }
 
-/** The provider itself, as the store's operations take it. */
+/** Stands for the provider in calls of the `PkiStore` methods. */
 export class StoreProvider extends BaseObject {
   constructor() {
     super(provider());
@@ -130,15 +130,15 @@ export class StoreProvider extends BaseObject {
   }
 }
 
-/** The provider's certificates and revocation lists; changes by other processes show at the next question. */
+/** The provider's certificates and CRLs. Each call also sees the changes by other processes. */
 export class PkiStore extends BaseObject {
-  /** Takes the path of the cache file, which this store does not need: its items are kept in memory. */
+  /** A path (of a cache file) is accepted but ignored, because the items are kept in memory. */
   constructor(pathOrHandle: string | object) {
     if (!pathOrHandle) throw new TypeError('PkiStore::constructor: Wrong input param');
     super(typeof pathOrHandle === 'string' ? provider() : pathOrHandle);
   }
 
-  /** The certificates of a serialized store, from its path or bytes; nothing is installed. */
+  /** Reads the certificates of a serialized store (SST) from a path or bytes, without installing them. */
   static importSST(source: string | Uint8Array): CertificateCollection {
     const bytes = typeof source === 'string' ? readSmallFile(source) : source;
     const { certificates } = readSerializedStore(bytes);
@@ -146,7 +146,7 @@ export class PkiStore extends BaseObject {
   }
 
   addProvider(_provider: object): void {
-    // There is one provider, and it is always there.
+    // Nothing to do: the only provider is always present.
   }
 
   find(filter: StoreFilter = {}): StoreItem[] {
@@ -156,12 +156,12 @@ export class PkiStore extends BaseObject {
       .map((item) => withKey(item.stored, describe(item)));
   }
 
-  /** The paths of files that cannot be read: `find` leaves them out. */
+  /** Paths of certificates and CRLs that cannot be read. `find` leaves them out. */
   damagedFiles(): string[] {
     return provider().stores.damagedFiles();
   }
 
-  /** The same of private keys: their containers are not listed. */
+  /** Paths of private keys that cannot be read. Their containers are not listed. */
   damagedKeys(): string[] {
     return provider().containers.damagedFiles();
   }

@@ -3,7 +3,7 @@ import { BaseObject } from './baseObject';
 import { ConnectionSettings, connectionOf } from './connectionSettings';
 import { CadesType, StampType } from './enums';
 
-/** Time stamps for a plain signature. */
+/** Options for the time stamps of a plain signature (not CAdES). */
 export class TimestampParams extends BaseObject {
   /** `StampType` flags. */
   stampType = 0;
@@ -14,7 +14,7 @@ export class TimestampParams extends BaseObject {
   }
 }
 
-/** The form of a CAdES signature and the services that it needs. */
+/** The level of a CAdES signature and the services that it needs. */
 export class CadesParams extends BaseObject {
   cadesType = CadesType.ctCadesXLT1;
   connSettings = new ConnectionSettings();
@@ -31,7 +31,7 @@ const LEVELS = {
   [CadesType.ctCadesA]: 'A',
 } as const;
 
-/** What to obtain for a new signature; undefined when it gets neither stamps nor evidence. */
+/** Converts the parameters of a new signature. Undefined if it gets neither time stamps nor revocation data. */
 export function stampWishes(params: CadesParams | TimestampParams | undefined): StampWishes | undefined {
   const level = params instanceof CadesParams ? LEVELS[params.cadesType] : 'BES';
   if (!params || !level || (params instanceof TimestampParams && !params.stampType)) return undefined;

@@ -45,14 +45,14 @@ export interface SignedDataHandle {
   /** The content given by the caller. */
   content?: Content;
   policies: number;
-  /** Digests that a valid signature has confirmed, by the content's state and the algorithm. */
+  /** Cache of document digests that a valid signature has confirmed. The key is the state of the file and the hash algorithm. */
   readonly digests: Map<string, Content>;
   signParams?: CadesParams | TimestampParams;
 }
 
 const encodingOf = (format: DataFormat): Encoding => (format === DataFormat.PEM ? 'PEM' : 'DER');
 
-/** The digest that stands under the signature. */
+/** The signed `messageDigest` attribute. */
 function signedDigest({ signedAttributes, digestAlgorithm }: SignerInfo): Content {
   const [attribute] = attributesOf(signedAttributes, AttributeOid.messageDigest);
   return { kind: 'digest', algorithm: digestAlgorithm, value: octetsOf(valuesOf(attribute!)[0]!) };
@@ -74,7 +74,7 @@ function contentOf({ type, data }: SignedContent): Content {
   }
 }
 
-/** As `pinContent`, for a thread that must not stand still while a network drive is silent. */
+/** Like `pinContent`, but asynchronous, so that an unresponsive network drive does not block the thread. */
 async function pinned(content: Content): Promise<Content> {
   if (content.kind !== 'file' || content.state !== undefined) return content;
   return { ...content, state: stateOf(await stat(content.path, { bigint: true })) };
@@ -82,7 +82,7 @@ async function pinned(content: Content): Promise<Content> {
 
 /** Signed data, attached or detached, CMS or CAdES. */
 export class SignedData extends BaseObject<SignedDataHandle> {
-  /** What was written to `content`, or read through it from an attached signature. */
+  /** Value of `content`: set by the caller, or read from an attached signature. */
   private record: SignedContent | undefined;
 
   constructor() {
@@ -132,7 +132,7 @@ export class SignedData extends BaseObject<SignedDataHandle> {
     return data ? isDetached : (policies & DETACHED) !== 0;
   }
 
-  /** Lets go of the content; it has to be loaded or given again before the next operation. */
+  /** Releases the document. It must be loaded or set again before the next operation. */
   freeContent(): void {
     const { handle } = this;
     this.record = undefined;
@@ -173,7 +173,7 @@ export class SignedData extends BaseObject<SignedDataHandle> {
     }, callback);
   }
 
-  /** The signature as bytes; for one that does not enclose a large document. */
+  /** Returns the signature as bytes. Not for signatures with a large document inside, as all of it is held in memory. */
   export(format: DataFormat = DataFormat.DER): Uint8Array {
     return encodeSignedData(this.data, encodingOf(format));
   }
@@ -202,7 +202,7 @@ export class SignedData extends BaseObject<SignedDataHandle> {
     }
   }
 
-  /** Checks one signer, or all of them: signed data without a signer is never valid. */
+  /** Checks `signer`, or else all signers. The result is false if there are none. */
   verifyAsync(callback: Callback<boolean>, signer?: Signer): void {
     report(async () => {
       const { signers } = this.handle;
@@ -218,7 +218,7 @@ export class SignedData extends BaseObject<SignedDataHandle> {
     const { digests } = this.handle;
     const given = this.data.content ?? this.handle.content;
     const content = given && (await pinned(given));
-    // A large document with many signers is read for the first one only.
+    // Thanks to the cached digest, a large document with many signers is read only once.
     const state = info.signedAttributes && content && 'state' in content ? content.state : undefined;
     const mark = state && `${state} ${info.digestAlgorithm}`;
     handle.check = await runInThread('verify', {
@@ -234,7 +234,10 @@ export class SignedData extends BaseObject<SignedDataHandle> {
     return handle.check.state === 'valid';
   }
 
-  /** Whether the content is what each signer says that he has signed, be his certificate known or not. Some say nothing. */
+  /**
+   * Whether the document has the digest that each signer has signed. Needs no certificates and checks no signatures. Signers
+   * without a signed digest are ignored.
+   */
   async isContentOfAll(): Promise<boolean> {
     const content = this.data.content ?? this.handle.content;
     if (!content) throw new Error('Не найдено подписанное содержимое');
@@ -250,7 +253,7 @@ export class SignedData extends BaseObject<SignedDataHandle> {
     );
   }
 
-  /** Writes the attached content into a file, unless it was read through `content` before. */
+  /** Writes the document of an attached signature to a file. Fails if `content` was read or set before. */
   writeContent(path: string, callback: Callback): void {
     if (this.record || this.isDetached()) return callback('Content is detached');
     report(() => runInThread('writeContent', { signedData: this.data, target: path }), callback);

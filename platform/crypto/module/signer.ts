@@ -18,17 +18,17 @@ import { CadesType, StampType } from './enums';
 import { OCSP } from './ocsp';
 import { TSP } from './tsp';
 
-/** One signer of a signature that is loaded or made; all views of the signer share it. */
+/** The state of one signer, shared by all `Signer` objects for it. */
 export class SignerHandle {
-  /** Set by whoever found the certificate elsewhere: it alone then counts for the check. */
+  /** Set by the caller if the certificate comes from elsewhere. The signature must then verify with this one. */
   chosen: CertificateData | undefined;
-  /** The outcome of the last check, with the reason of a refusal. */
+  /** Result of the last check, with the reason if it failed. */
   check: SignerCheck | undefined;
 
   constructor(
     readonly signedData: SignedData,
     readonly index: number,
-    /** What the signature covers, as far as it is at hand by now. */
+    /** Returns the signed document. Undefined if the signature is detached and no document was set. */
     readonly content: () => Content | undefined,
   ) {}
 
@@ -40,12 +40,12 @@ export class SignerHandle {
     return cacheGetter(this, 'evidence', readEvidence(this.signedData, this.info));
   }
 
-  /** The certificate that the signature carries for this signer. */
+  /** The signer's certificate, if the signature contains it. */
   get carried(): CertificateData | undefined {
     return cacheGetter(this, 'carried', findSignerCertificate(this.signedData, this.info));
   }
 
-  /** The one certificate whose chain is shown and whose key has to verify the signature. */
+  /** The certificate whose chain is shown to the user and whose key must verify the signature. */
   get certificate(): CertificateData | undefined {
     if (this.chosen ?? this.carried) return this.chosen ?? this.carried;
     const stored = isProviderReady() ? provider().stores.items() : [];
@@ -69,23 +69,22 @@ const CADES_TYPES = {
   A: CadesType.ctCadesA,
 } as const;
 
-/** One signer of signed data. */
 export class Signer extends BaseObject<SignerHandle> {
   get index(): number {
     return this.handle.index;
   }
 
-  /** The signer's certificate when the signature carries it or when one was chosen. */
+  /** The certificate that was set, or else the one in the signature. */
   get certificate(): Certificate | undefined {
     return this.withCompanions(this.handle.chosen ?? this.handle.carried);
   }
 
-  /** Names the certificate found elsewhere; the signature then has to verify with exactly this one. */
+  /** Sets a certificate found elsewhere. The signature must then verify with exactly this one. */
   set certificate(certificate: Certificate | undefined) {
     this.handle.chosen = certificate?.data;
   }
 
-  /** The certificate by which the signer is checked: the provider's stores count when the signature carries none. */
+  /** Returns the certificate that was set or is in the signature, or else one from the provider's stores. */
   findCertificate(): Certificate | undefined {
     return this.withCompanions(this.handle.certificate);
   }
@@ -110,7 +109,7 @@ export class Signer extends BaseObject<SignerHandle> {
     return this.handle.info.digestAlgorithm;
   }
 
-  /** The digest that stands under the signature names what was signed; absent without signed attributes. */
+  /** The digest of the document that this signer has signed, in hexadecimal. Undefined without signed attributes. */
   get contentDigest(): string | undefined {
     const [attribute] = attributesOf(this.handle.info.signedAttributes, AttributeOid.messageDigest);
     const value = attribute && valuesOf(attribute)[0];
@@ -125,7 +124,7 @@ export class Signer extends BaseObject<SignerHandle> {
     return cadesLevel(this.handle.info) !== 'none';
   }
 
-  /** 0 for CAdES-BES. */
+  /** 0 for CAdES-BES and for plain CMS. */
   get cadesType(): CadesType | 0 {
     return CADES_TYPES[cadesLevel(this.handle.info)];
   }
@@ -135,7 +134,7 @@ export class Signer extends BaseObject<SignerHandle> {
     return new CertificateCollection(companions.map((data) => ({ data, companions })));
   }
 
-  /** What the signature carries of an OCSP service about the signer's certificate. */
+  /** The OCSP response for the signer's certificate, if the signature contains one. */
   get ocspResp(): OCSP | undefined {
     const { evidence, certificate } = this.handle;
     const subject = certificate && { certificate, issuer: issuerOf(certificate, evidence.certificates) };
@@ -161,15 +160,12 @@ export class Signer extends BaseObject<SignerHandle> {
     );
   }
 
-  /** The outcome of the last check of this signer, with the reason of a refusal. */
+  /** Result of the last check of this signer, with the reason if it failed. */
   get lastCheck(): SignerCheck | undefined {
     return this.handle.check;
   }
 
-  /**
-   * Whether the signer's certificate is to be trusted for this signature, as of the moment that a trusted time stamp
-   * proves, else as of now.
-   */
+  /** Checks whether the signer's certificate is trusted, as of the time that a trusted time stamp proves, or else as of now. */
   async checkTrust(): Promise<SignerTrust> {
     const { signedData, info: signer, certificate } = this.handle;
     if (!certificate) throw new Error('Не найден сертификат подписчика');

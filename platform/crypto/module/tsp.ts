@@ -15,7 +15,7 @@ import { BAD_SIGNATURE, validityCode } from './validityCode';
 
 export interface TspHandle {
   readonly token: TimeStampToken;
-  /** The signature in which the token stands: it has to be the one that was stamped. */
+  /** The signature that contains the token. The token is valid only if it was made for this signature. */
   readonly place?: () => Omit<StampQuestion, 'token'>;
   readonly evidence?: EvidenceObjects;
 }
@@ -36,7 +36,7 @@ export class TSP extends BaseObject<TspHandle> {
     return this.handle.evidence ?? NO_EVIDENCE;
   }
 
-  /** The service's certificate, by whose key the token verifies. */
+  /** The certificate of the time-stamp service. Undefined if the token is not valid. */
   get TSACertificate(): Certificate | undefined {
     const { token } = this.handle;
     const { certificates } = this.evidence;
@@ -83,7 +83,7 @@ export class TSP extends BaseObject<TspHandle> {
     return this.token.nonce !== undefined;
   }
 
-  /** 0 when the token verifies and, inside a signature, stamps that very signature. */
+  /** Returns 0 if the token is valid. Inside a signature, it must also have been made for that signature. */
   Verify(): number {
     return this.refuse() ? BAD_SIGNATURE : 0;
   }
@@ -96,18 +96,18 @@ export class TSP extends BaseObject<TspHandle> {
     return verdict.state === 'valid' ? undefined : verdict.reason;
   }
 
-  /** What is wrong with the stamp, if anything; found out in a thread, as the stamped document may be of any size. */
+  /** Returns what is wrong with the time stamp, if anything. Runs in a thread, because the stamped document may be large. */
   async findFault(): Promise<TimeStampRefusal | undefined> {
     const { token, place } = this.handle;
     return place ? runInThread('refuseStamp', { ...place(), token: token.der }) : this.refuse();
   }
 
-  /** 0 when the service's certificate was valid for time stamps at the token's time. */
+  /** Returns 0 if the service's certificate was valid for time stamps when the token was made, else a `validityCode`. */
   VerifyCertificate(certificate: Certificate): number {
     return validityCode(checkChain(this.chainQuestion(certificate)));
   }
 
-  /** The same check with all that it finds; revocation data that are not at hand are fetched. */
+  /** Like `VerifyCertificate`, but returns the whole chain with its faults, and downloads missing revocation data. */
   examineCertificate(certificate: Certificate): Promise<ChainResult> {
     return checkChainOnline(this.chainQuestion(certificate));
   }

@@ -1,6 +1,6 @@
 import type { ChainFault, ChainResult } from '../trust/chain';
 
-/** The numbers by which the operating systems' certificate checks name these faults, as signed 32-bit values. */
+/** The error codes of Windows (HRESULT) for these faults. */
 const CODES: Readonly<Record<ChainFault, number>> = {
   notYetValid: 0x800b0101,
   expired: 0x800b0101,
@@ -16,9 +16,9 @@ const CODES: Readonly<Record<ChainFault, number>> = {
   revocationUnknown: 0x80092012,
 };
 
-/** 0 for a valid chain, else the code of what is wrong with it. */
+/** Returns 0 for a valid chain, else its error code as a signed 32-bit number. */
 export const validityCode = (result: ChainResult): number =>
   result.state === 'valid' ? 0 : CODES[result.reason] | 0;
 
-/** The answer of a check that found a signature broken or not made for what it stands at. */
+/** The result of a check if the signature is wrong or was made for other data. */
 export const BAD_SIGNATURE = CODES.badSignature | 0;

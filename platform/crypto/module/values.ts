@@ -1,4 +1,4 @@
-// Digests and signatures that stand alone, in documents with a format of their own.
+// Digests and signatures for document formats other than CMS, such as signed XML.
 import { curveByOid } from '../algorithms/curves';
 import { hashBytes, hashNameByOid } from '../algorithms/hash';
 import { derInteger, derSequence } from '../asn1/der';
@@ -8,7 +8,7 @@ import { Certificate } from './certificate';
 
 const ECDSA = '1.2.840.10045.4.';
 
-/** Undefined for a hash that is not known or too weak for signatures. */
+/** Undefined if the hash is unknown or too weak for signatures. */
 export function digestOf(data: Uint8Array, hashOid: string): Buffer | undefined {
   const name = hashNameByOid(hashOid);
   return name && name !== 'md5' ? Buffer.from(hashBytes(name, data)) : undefined;
@@ -16,13 +16,16 @@ export function digestOf(data: Uint8Array, hashOid: string): Buffer | undefined 
 
 export interface SignatureValue {
   readonly data: Uint8Array;
-  /** The two numbers of an ECDSA signature stand one behind the other. */
+  /** An ECDSA signature is not DER here, but its two numbers one after the other. */
   readonly signature: Uint8Array;
-  /** Identifier of an algorithm that names its hash as well. */
+  /** OID of a signature algorithm that includes the hash. */
   readonly algorithm: string;
 }
 
-/** Whether the key (a certificate's, or a SubjectPublicKeyInfo) made the signature; false for a key of another kind. */
+/**
+ * Whether the signature was made with `key`, which is a certificate or DER of a SubjectPublicKeyInfo. False if the key does not
+ * fit the algorithm.
+ */
 export function isSignedWith(
   key: Certificate | Uint8Array,
   { data, signature, algorithm }: SignatureValue,
@@ -38,14 +41,14 @@ export function isSignedWith(
   }
 }
 
-/** The form in which ECDSA signatures are checked. */
+/** Converts an ECDSA signature to the DER form that `verify` expects. */
 function numberPair(signature: Uint8Array): Uint8Array {
   const half = signature.length / 2;
   const numbers = [signature.subarray(0, half), signature.subarray(half)];
   return derSequence(...numbers.map((bytes) => derInteger(BigInt(`0x${toHex(bytes)}`))));
 }
 
-/** The SubjectPublicKeyInfo of a ZODE key given by its curve and point; undefined for an unknown curve. */
+/** Returns DER of the SubjectPublicKeyInfo for a curve and a point on it. Undefined for an unknown curve. */
 export function zodePublicKey(
   curveOid: string,
   point: Uint8Array,

@@ -18,11 +18,11 @@ export interface StoredItem {
   readonly stored: Stored;
 }
 
-const LISTED: readonly Category[] = ['CA', 'ROOT'];
+const CRL_CATEGORIES: readonly Category[] = ['CA', 'ROOT'];
 
 const ENDINGS = { CERTIFICATE: '.cer', CRL: '.crl' } as const;
 
-/** Files are named after the SHA-1 of their contents, so a changed one does not pass for what it was. */
+/** Each file is named after the SHA-1 of its contents, so that damage is noticed. */
 function readStored(name: string, content: Uint8Array): Stored | undefined {
   const [, thumbprint, ending] = /^([0-9a-f]{40})(\.cer|\.crl)$/.exec(name) ?? [];
   if (!thumbprint) return undefined;
@@ -34,8 +34,11 @@ function readStored(name: string, content: Uint8Array): Stored | undefined {
 
 const known = new WeakMap<ReadonlyMap<string, Stored>, readonly RevocationListData[]>();
 
-/** Each check of a certificate asks for them: of thousands of objects they are picked out once, until the folder changes. */
-function listsIn(entries: ReadonlyMap<string, Stored>): readonly RevocationListData[] {
+/**
+ * Caches the result until the folder changes, because each check of a certificate needs it and a folder may hold
+ * thousands of files.
+ */
+function revocationListsIn(entries: ReadonlyMap<string, Stored>): readonly RevocationListData[] {
   const lists =
     known.get(entries) ??
     [...entries.values()].flatMap((stored) => (stored.type === 'CRL' ? [stored.object] : []));
@@ -61,7 +64,7 @@ export class CertificateStores {
     return [...this.folders.values()].map(({ path }) => path);
   }
 
-  /** Files of which nobody can tell any more what they held. */
+  /** Paths of files that cannot be read. */
   damagedFiles(): string[] {
     return [...this.folders.values()].flatMap((folder) => folder.damaged());
   }
@@ -72,7 +75,7 @@ export class CertificateStores {
     return folder;
   }
 
-  /** All items, or those of some categories: the folders of the others are not looked at. */
+  /** Returns the items of these categories, or all items if there are none given. */
   items(categories: readonly string[] = []): StoredItem[] {
     const wanted = CATEGORIES.filter((one) => categories.length === 0 || categories.includes(one));
     return wanted.flatMap((category) =>
@@ -86,12 +89,12 @@ export class CertificateStores {
     );
   }
 
-  /** Only authorities have lists: reading thousands of other people's certificates for them takes seconds. */
+  /** Does not search AddressBook and MY: reading thousands of contacts' certificates would take seconds. */
   revocationLists(): RevocationListData[] {
-    return LISTED.flatMap((category) => listsIn(this.folder(category).entries()));
+    return CRL_CATEGORIES.flatMap((category) => revocationListsIn(this.folder(category).entries()));
   }
 
-  /** The object in the category, or wherever else it lies: equal thumbprints are the same object. */
+  /** Searches `category` first, then all others: objects with the same thumbprint are identical. */
   find(type: Stored['type'], thumbprint: string, category?: string): Stored | undefined {
     const name = `${thumbprint.toLowerCase()}${ENDINGS[type]}`;
     const first = this.folders.get(category as Category)?.get(name);

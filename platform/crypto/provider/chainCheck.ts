@@ -21,24 +21,24 @@ const DAY_MS = 24 * 60 * 60_000;
 
 export interface ChainCheck {
   readonly certificate: CertificateData;
-  /** Certificates from the same signature or file: they may fill gaps and are never trusted for it. */
+  /** Certificates from the same signature or file. They may serve as intermediates, but never as trusted roots. */
   readonly companions?: readonly CertificateData[];
-  /** Now, when not given. */
+  /** Defaults to now. */
   readonly time?: Date;
   readonly purpose?: ChainPurpose;
-  /** Evidence from a signature, beside what the provider has. */
+  /** Revocation data from the signature, used in addition to the provider's. */
   readonly revocationLists?: readonly RevocationListData[];
   readonly ocspResponses?: readonly OcspAnswer[];
-  /** Certificates of authorities through which the chain shall not lead. */
+  /** CA certificates that the chain must not contain. */
   readonly avoided?: readonly CertificateData[];
 }
 
 export type OnlineChainResult = ChainResult & {
-  /** An authority has not answered yet, see `trackPendingRevocation`. */
+  /** A request for revocation data is still pending, see `trackPendingRevocation`. */
   readonly isPreliminary?: boolean;
 };
 
-/** The certificates that chains are built from: only those in ROOT that sign themselves are anchors. */
+/** The certificates to build chains from. Only self-signed ones in ROOT are trust anchors. */
 function material({ companions = [], avoided = [] }: Pick<ChainCheck, 'companions' | 'avoided'> = {}) {
   const { stores } = provider();
   const isAvoided = (one: CertificateData): boolean => avoided.some(({ der }) => equalBytes(der, one.der));
@@ -48,7 +48,7 @@ function material({ companions = [], avoided = [] }: Pick<ChainCheck, 'companion
   return { roots, intermediates: [...allowed([...stores.certificates('CA'), ...companions]), ...roots] };
 }
 
-/** The certificate first and the root last; fails when an issuer is missing. */
+/** Returns the chain, from the certificate to its root. Throws if an issuer is missing. */
 export function chainOf({
   certificate,
   companions,
@@ -61,7 +61,7 @@ export function chainOf({
   return chain;
 }
 
-/** Checks the chain with the certificates and revocation data at hand. */
+/** Checks the chain without network requests, with the stored certificates and revocation data. */
 export function checkChain({ companions, avoided, time, ...check }: ChainCheck): ChainResult {
   const { stores, revocationData } = provider();
   const now = new Date();
@@ -78,18 +78,19 @@ export function checkChain({ companions, avoided, time, ...check }: ChainCheck):
 }
 
 /**
- * Checks the chain after asking the certificates' own addresses: whoever sends a file chooses what is enclosed, which may
- * be a list from before the revocation. It counts when nothing newer can be had. Nobody is asked about a chain that has
- * other faults: the addresses then come from authorities that the user trusts, not from a stranger.
+ * Checks the chain with new revocation data from the addresses in its certificates. Data from a signed file may be
+ * from before a revocation, so it is only a fallback. If the chain has other faults, nothing is fetched: an untrusted
+ * file must not choose which servers are contacted.
  */
 export async function checkChainOnline(check: ChainCheck): Promise<OnlineChainResult> {
-  const result = await askAndCheck(check);
+  const result = await fetchAndCheck(check);
   if (result.state === 'valid') noteClearances(result.links, check.time);
   return result;
 }
 
 /**
- * Keeps for later what the check has found. A certificate is noted once a day, and again for a signature with a newer time stamp.
+ * Stores in `clearances` that the certificates were not revoked. Renews a record after a day, or if it ends before
+ * `time`.
  */
 function noteClearances(links: readonly ChainLink[], time = new Date(Date.now() - DAY_MS)): void {
   const { clearances } = provider().revocationData;
@@ -101,7 +102,7 @@ function noteClearances(links: readonly ChainLink[], time = new Date(Date.now() 
   }
 }
 
-async function askAndCheck(check: ChainCheck): Promise<OnlineChainResult> {
+async function fetchAndCheck(check: ChainCheck): Promise<OnlineChainResult> {
   const { revocationData } = provider();
   let before: ChainResult | undefined;
   for (;;) {
@@ -117,25 +118,27 @@ async function askAndCheck(check: ChainCheck): Promise<OnlineChainResult> {
     const fetched = await Promise.all(
       unclear.map(({ certificate, issuer }) => revocationData.fetch(certificate, issuer)),
     );
-    // What has come may lead to another way to the root, whose authorities have to be asked as well.
+    // With the new data another chain may be the best one, whose certificates need revocation data as well.
     if (fetched.includes(true)) continue;
-    const other = await findOtherWay(check, result);
+    const other = await checkOtherChain(check, result);
     if (other?.state === 'valid') return other;
-    // What has come for the other way may tell about this one as well.
+    // Revocation data fetched for the other chain may also change the result for this one.
     if (other && verdictOf(checkChain(check)) !== verdictOf(result)) continue;
     const awaited = unclear.filter(({ certificate }) => revocationData.isAwaited(certificate));
-    // Nobody waits to hear that a revocation without a reason was only a suspension: that would be news for all.
+    // A revocation without a reason counts as final. If it turns out to be a suspension that has ended,
+    // `announceChange` reports it.
     if (awaited.length === 0 || result.links.some(({ isOnHold }) => isOnHold === 'maybe')) return result;
-    for (const { certificate } of awaited) answers.getStore()?.push(revocationData.settled(certificate));
+    for (const { certificate } of awaited)
+      pendingRequests.getStore()?.push(revocationData.settled(certificate));
     return { ...result, isPreliminary: true };
   }
 }
 
 /**
- * Authorities are certified by several others, and anew for the same key: when nothing can be had about one of these certificates,
- * another may hold.
+ * Checks for another chain, without the issuers that have faults. A CA may have several certificates for the same
+ * key, of which another one may be valid.
  */
-async function findOtherWay(
+async function checkOtherChain(
   { avoided = [], ...check }: ChainCheck,
   { links: [link, ...issuers] }: ChainResult,
 ): Promise<OnlineChainResult | undefined> {
@@ -146,7 +149,7 @@ async function findOtherWay(
 
 const verdictOf = (result: ChainResult) => (result.state === 'valid' ? result.state : result.reason);
 
-/** Whether authorities have just revoked somebody of whom they have said nothing bad before. */
+/** Whether a certificate is revoked `now` that had no faults `before`. */
 const isNewlyRevoked = (before: ChainResult, now: ChainResult): boolean =>
   now.links.some(
     ({ certificate, faults }) =>
@@ -154,30 +157,33 @@ const isNewlyRevoked = (before: ChainResult, now: ChainResult): boolean =>
       before.links.some((link) => link.certificate === certificate && link.faults.length === 0),
   );
 
-/** Whether a member has faults that no newer revocation data can take back. */
+/** Whether the certificate has faults that newer revocation data cannot clear. */
 export const isBeyondHelp = ({ faults, isOnHold }: ChainLink): boolean =>
   faults.some((fault) => fault !== 'revocationUnknown' && !(fault === 'revoked' && isOnHold));
 
-const answers = new AsyncLocalStorage<Promise<void>[]>();
+const pendingRequests = new AsyncLocalStorage<Promise<void>[]>();
 
 /**
- * Runs checks, and tells when the authorities that their preliminary verdicts wait for have answered or are given up: the
- * same checks may end otherwise then.
+ * Runs `checks`. If a verdict is preliminary, `settled` resolves when the pending requests for revocation data have
+ * ended: repeat the checks then, as the verdict may change.
  */
 export async function trackPendingRevocation<T>(
   checks: () => Promise<T>,
 ): Promise<{ readonly result: T; readonly isPreliminary: boolean; readonly settled: Promise<unknown> }> {
   const awaited: Promise<void>[] = [];
-  const result = await answers.run(awaited, checks);
+  const result = await pendingRequests.run(awaited, checks);
   return { result, isPreliminary: awaited.length > 0, settled: Promise.all(awaited) };
 }
 
-/** For a user who wants to know now: nobody is spared who was out of reach or has answered just before. */
+/**
+ * Makes the next checks fetch all revocation data again, even from services that have just answered or failed. For
+ * checks that the user has asked for.
+ */
 export function forceRevocationRefresh(): void {
   if (isProviderReady()) provider().revocationData.askAnew();
 }
 
-/** Whether a revocation list is in force and signed by an authority that is trusted. */
+/** Whether a revocation list is current and signed by a trusted CA. */
 export function checkRevocationList(list: RevocationListData): boolean {
   const now = new Date();
   const isEarly = list.thisUpdate.getTime() > now.getTime() + CLOCK_SKEW_MS;

@@ -10,8 +10,9 @@ type Numbered = Pick<CertificateData, 'serialBytes'>;
 type Issuer = Pick<CertificateData, 'spki'>;
 
 /**
- * Until when certificates are known not to be revoked, one small file for each. Authorities drop expired certificates from their
- * lists, but a signature with a time stamp outlives the certificate.
+ * Stores until when each certificate is known not to be revoked, one small file per certificate. Signatures with a
+ * time stamp need this after the certificate has expired, because CAs drop expired certificates from their revocation
+ * lists.
  */
 export class Clearances {
   constructor(private readonly folder: string) {
@@ -40,7 +41,7 @@ export class Clearances {
     rmSync(this.pathOf(certificate, issuer), { force: true });
   }
 
-  /** Removes the notes about all certificates that the issuer's list names. */
+  /** Deletes the records of all certificates that this revocation list contains. */
   removeRevoked(list: RevocationListData, issuer: Issuer): void {
     const prefix = prefixOf(issuer);
     const noted = new Set(readdirSync(this.folder).filter((name) => name.startsWith(prefix)));

@@ -15,12 +15,14 @@ import { restrictToOwner } from '../../files/restrictToOwner';
 import { renameFileSync } from '../../files/renameFile';
 import { syncFolder, syncToDisk } from '../../files/syncToDisk';
 
-/** Names that begin so are files still being written; readers pass them over. */
+/** Name prefix of files that are still being written. Readers skip them. */
 export const UNFINISHED = '.new-';
 
 const DAY_MS = 24 * 60 * 60_000;
 
-/** Makes the folder, or closes an existing one to everybody but its owner and clears what a crash left unfinished. */
+/**
+ * Creates the folder, or makes an existing one private to its owner. Deletes partial files that are older than a day.
+ */
 export function makePrivateFolder(path: string): void {
   mkdirSync(path, { recursive: true, mode: 0o700 });
   const found = lstatSync(path);
@@ -34,7 +36,7 @@ export function makePrivateFolder(path: string): void {
   }
 }
 
-/** Writes beside the target and then has `finish` put the complete file in its place. */
+/** Writes a temporary file in the same folder. `finish` moves it to `path`. */
 function writeBeside(
   path: string,
   content: Uint8Array,
@@ -62,14 +64,14 @@ export function replaceFile(path: string, content: Uint8Array, mode = 0o600): vo
   writeBeside(path, content, mode, (written) => renameFileSync(written, path));
 }
 
-/** Creates a file that must not be there yet; of two processes that try at once, one fails with EEXIST. */
+/** Throws EEXIST if the file exists, also when another process creates it at the same moment. */
 export function createFile(path: string, content: Uint8Array): void {
   writeBeside(path, content, 0o600, (written) => {
     try {
       linkSync(written, path);
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code === 'EEXIST') throw error;
-      // A file system without links, for example on a memory stick: an empty file keeps the place.
+      // The file system has no hard links, like FAT on a USB stick: reserve the name with an empty file.
       closeSync(openSync(path, 'wx', 0o600));
       renameFileSync(written, path);
     }

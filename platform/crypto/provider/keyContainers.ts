@@ -11,18 +11,18 @@ import { createFile, makePrivateFolder, replaceFile } from './files';
 import { log } from './log';
 import { WatchedFolder } from './watchedFolder';
 
-/** Turns secrets into what may lie on disk, and back. */
+/** Encrypts secrets for storage on disk, and decrypts them. */
 export interface Sealing {
   readonly seal: (secret: Uint8Array) => Uint8Array;
   readonly open: (sealed: Uint8Array) => Uint8Array;
 }
 
 export interface KeyContainer {
-  /** As the user named it. */
+  /** The name that the user has chosen. */
   readonly name: string;
-  /** The name of its files: a digest of the name, so that no name becomes a path. */
+  /** Base name of the container's files: a digest of `name`, because `name` may contain any characters. */
   readonly unique: string;
-  /** Two backslashes, a full stop, a backslash, the place, a backslash, the name. */
+  /** Has the form `\\.\LOCATION\name`. */
   readonly fullName: string;
   readonly exportable: boolean;
   /** DER of the public key's SubjectPublicKeyInfo. */
@@ -45,15 +45,18 @@ interface Listing {
 
 type Part = { readonly key: KeyFile } | { readonly certificate: CertificateData };
 
-const PLACE = 'Хранилище ключей';
+const LOCATION = 'Хранилище ключей';
 const FULL_NAME = /^(\\\\\.\\[^\\]*\\)+/;
 
-/** Without the place that a full name begins with. */
+/** Removes the location from a full name. */
 export const plainName = (name: string): string => name.replace(FULL_NAME, '').trim();
 
 const marks = new WeakMap<Uint8Array, string>();
 
-/** Tells keys apart whatever way their parameters are written: authorities do not always copy them from requests. */
+/**
+ * Returns the same text for the same public key, even if its parameters are encoded differently: CAs do not always
+ * copy them exactly from the request.
+ */
 export function keyMark(spki: Uint8Array): string {
   let mark = marks.get(spki);
   if (mark === undefined) {
@@ -63,7 +66,7 @@ export function keyMark(spki: Uint8Array): string {
   return mark;
 }
 
-/** Undefined for other kinds of keys, and for those that are not supported: they still equal themselves. */
+/** Undefined for keys of other algorithms and for unsupported ones. `keyMark` then compares the whole `spki`. */
 function pointOf(spki: Uint8Array): Uint8Array | undefined {
   try {
     return parsePublicKey(spki).zode?.point;
@@ -84,7 +87,7 @@ function readPart(name: string, content: Uint8Array, { open }: Sealing): Part | 
     throw new Error('Контейнер ключа повреждён');
   }
   if (isKey(Buffer.from(key.spki, 'base64'))) return { key };
-  // The private key still tells the public one.
+  // The public key is damaged: compute it from the private key.
   const pkcs8 = Uint8Array.from(open(Buffer.from(key.sealedKey, 'base64')));
   return { key: { ...key, spki: withKey(pkcs8, (opened) => base64(publicKeyOfPrivate(opened).spki)) } };
 }
@@ -100,7 +103,7 @@ function isKey(spki: Uint8Array): boolean {
   }
 }
 
-/** Private keys, each sealed in a file of its own, with the certificate that was issued for it beside it. */
+/** Private keys, each sealed in its own file. The certificate that was issued for a key is in a file beside it. */
 export class KeyContainers {
   private readonly folder: WatchedFolder<Part>;
   private listed: Listing | undefined;
@@ -118,7 +121,7 @@ export class KeyContainers {
     return this.folder.path;
   }
 
-  /** Files of private keys that cannot be read. A certificate beside one can be had elsewhere. */
+  /** Paths of unreadable private keys. Unreadable certificates do not count, because they can be imported again. */
   damagedFiles(): string[] {
     return this.folder.damaged().filter((path) => path.endsWith('.key'));
   }
@@ -133,14 +136,14 @@ export class KeyContainers {
     return [...this.listing().byUnique.values()].sort((a, b) => a.name.localeCompare(b.name, 'ru'));
   }
 
-  /** Takes the plain name, the unique one and the full one. */
+  /** `name` may be the plain, the unique or the full name. */
   find(name: string): KeyContainer | undefined {
     const { byUnique } = this.listing();
     const plain = name.replace(FULL_NAME, '');
     return byUnique.get(plain) ?? byUnique.get(uniqueName(plain));
   }
 
-  /** A container that can no longer be read keeps its name, too. */
+  /** The name of an unreadable container is also taken. */
   isTaken(name: string): boolean {
     return this.find(name) !== undefined || existsSync(this.pathOf(uniqueName(name), '.key'));
   }
@@ -151,12 +154,12 @@ export class KeyContainers {
     return container;
   }
 
-  /** The container with the private half of a key; a certificate finds its container whether it is stored or not. */
+  /** Returns the container with the private key that belongs to this public key. */
   ofPublicKey(spki: Uint8Array): KeyContainer | undefined {
     return this.listing().byKey.get(keyMark(spki));
   }
 
-  /** A container is never overwritten: its key would be gone for good. */
+  /** Throws if the container exists. Overwriting it would destroy its key. */
   create(name: string, key: PrivateKey, exportable: boolean): KeyContainer {
     if (FULL_NAME.test(name)) throw new Error('Имя контейнера не может начинаться с «\\\\.\\»');
     const unique = uniqueName(name);
@@ -181,12 +184,15 @@ export class KeyContainers {
     }
   }
 
-  /** Puts a key back into its container when that can no longer be opened, as after the loss of the secret. */
+  /**
+   * Writes the key again if the stored one can no longer be decrypted, as after the loss of the sealing secret.
+   * Returns whether this was necessary.
+   */
   restore(container: KeyContainer, key: PrivateKey): boolean {
     const { name, unique, exportable } = container;
     const path = this.pathOf(unique, '.key');
     try {
-      // The memory may hold all that is left of it.
+      // Read the file, not the cache: the cache may hold a key whose file is damaged or lost.
       const part = readPart(basename(path), readFileSync(path), this.sealing);
       this.openPart(container, part).fill(0);
       return false;
@@ -202,12 +208,12 @@ export class KeyContainers {
     try {
       rmSync(this.pathOf(unique, '.cer'), { force: true });
     } catch (error) {
-      // The key is gone, and a certificate alone passes for no container.
+      // The key is deleted, and a certificate file without a key is ignored.
       log('warning', `Cannot remove the certificate of the container "${name}"`, error);
     }
   }
 
-  /** PKCS#8; the caller clears the bytes after use. */
+  /** Returns PKCS#8. The caller must zero the bytes after use. */
   openKey(container: KeyContainer): Uint8Array {
     return this.openPart(container, this.folder.entries().get(`${container.unique}.key`));
   }
@@ -221,7 +227,7 @@ export class KeyContainers {
     }
   }
 
-  /** The latest certificate for a key stays with it: an old file must not undo a renewal. */
+  /** Keeps the present certificate if it is newer: importing an old file must not undo a renewal. */
   setCertificate(name: string, certificate: CertificateData): void {
     const container = this.get(name);
     if (keyMark(container.spki) !== keyMark(certificate.spki)) {
@@ -251,10 +257,10 @@ function listingOf(parts: ReadonlyMap<string, Part>): Listing {
     const container: KeyContainer = {
       name,
       unique,
-      fullName: `\\\\.\\${PLACE}\\${name}`,
+      fullName: `\\\\.\\${LOCATION}\\${name}`,
       exportable,
       spki,
-      // A certificate left over from a removed container of the same name belongs to another key.
+      // The file may be left over from a deleted container with the same name but another key.
       certificate: certificate && keyMark(certificate.spki) === mark ? certificate : undefined,
     };
     byUnique.set(unique, container);
@@ -263,7 +269,7 @@ function listingOf(parts: ReadonlyMap<string, Part>): Listing {
   return { parts, byUnique, byKey };
 }
 
-/** Uses a private key and clears its bytes afterwards. */
+/** Zeroes the bytes of the private key after `use`. */
 export function withKey<T>(pkcs8: Uint8Array, use: (key: PrivateKey) => T): T {
   try {
     return use(parsePkcs8(pkcs8));

@@ -20,8 +20,8 @@ interface Found {
 }
 
 /**
- * The attributes of a lasting signature: all that a check of its certificate rests on, and what can be had about the time-stamp
- * service, whose certificate will have expired as well when the proof is needed.
+ * Returns the attributes that make a signature long-term: certificates and revocation data for the signer, and for
+ * the time-stamp service as far as available, because its certificate expires as well.
  */
 export async function lastingEvidence(
   { certificate, chain: companions = [] }: SignRequest,
@@ -30,14 +30,14 @@ export async function lastingEvidence(
 ): Promise<Uint8Array[]> {
   const { links } = checkChain({ certificate, companions });
   const issuer = links[1]?.certificate;
-  // Authorities that the user does not trust are not asked.
+  // Send no requests to services of untrusted CAs.
   if (links.some(isBeyondHelp)) throw faultOf(links);
   if (!issuer) throw new Error('Самоподписанный сертификат нечем подтвердить');
   const own = await askAboutSigner(certificate, issuer, ocspService);
   const checked = await checkChainOnline({ certificate, companions });
   if (checked.state === 'invalid') throw faultOf(checked.links);
   const above = await findProofs(checked.links.slice(1));
-  // The list that has cleared it may be replaced by one that cannot be read.
+  // Since the check, another process may have replaced the revocation list by one that cannot be used.
   if (above.includes(undefined)) throw faultOf(checked.links);
 
   const helpers: CertificateData[] = [];
@@ -47,7 +47,7 @@ export async function lastingEvidence(
     if (!service) continue;
     const question = { certificate: service, companions: [...companions, ...token.certificates] };
     const { links: ofService } = await checkChainOnline({ ...question, purpose: 'timeStamping' });
-    // The stamps of a revoked service are worth nothing; a signature can do without the other proofs.
+    // Time stamps of a revoked service are worthless. Other faults are tolerated, as this evidence is optional.
     if (ofService[0]!.faults.includes('revoked')) throw faultOf(ofService.slice(0, 1));
     helpers.push(...ofService.map((link) => link.certificate));
     ofServices.push(...(await findProofs(ofService)));
@@ -82,7 +82,10 @@ async function askAboutSigner(
   return { proof: { kind: 'answer', der: answer.der }, responder: verdict.responder };
 }
 
-/** What shows of each certificate below the last one that it is not revoked: an OCSP answer, else the newest list. */
+/**
+ * Finds proof for each certificate except the last one that it is not revoked: an OCSP response, or else the newest
+ * revocation list.
+ */
 async function findProofs(links: readonly ChainLink[]): Promise<(Found | undefined)[]> {
   const { stores, revocationData } = provider();
   return Promise.all(

@@ -5,14 +5,14 @@ export type Level = keyof typeof LEVELS;
 
 let target: { readonly path: string; readonly levels: number } | undefined;
 
-/** Starts the log of this process, or ends it. `levels` are bits of `LEVELS`. */
+/** Starts logging to a file, or stops it without a `path`. `levels` is a bit mask of `LEVELS`. */
 export function logTo(path: string | undefined, levels = 63): void {
   target = path === undefined ? undefined : { path, levels };
 }
 
 /**
- * Writes one line: time, process, level, what was done. Callers name files, certificates and containers, never
- * passwords, keys or contents.
+ * Writes one line: time, process id, level, text. The text may name files, certificates and containers, but must
+ * never contain passwords, keys or file contents.
  */
 export function log(level: Level, text: string, error?: unknown): void {
   if (!target || !(target.levels & LEVELS[level])) return;

@@ -8,7 +8,7 @@ import { keyMark, plainName, withKey, type KeyContainers } from './keyContainers
 import { log } from './log';
 import { provider } from './provider';
 
-/** Makes a PKCS#12 file of a certificate, with its private key if that is wanted and allowed. */
+/** Returns the certificate as a PKCS#12 file. Throws if the private key is wanted but missing or not exportable. */
 export function exportPkcs12(
   certificate: CertificateData,
   withPrivateKey: boolean,
@@ -24,17 +24,16 @@ export function exportPkcs12(
 }
 
 export interface Pkcs12Import {
-  /** The number of private keys: some files hold certificates alone. */
+  /** Number of private keys; 0 if the file holds only certificates. */
   readonly keys: number;
   readonly certificates: readonly CertificateData[];
-  /** The number of certificates and lists that cannot be read. */
+  /** Number of certificates and revocation lists that cannot be read. */
   readonly damaged: number;
 }
 
 /**
- * Puts each key into a container of its own and its certificate into MY; other certificates become intermediates or
- * contacts. A root inside such a file is never trusted by that. What fails halfway leaves nothing behind; a certificate that
- * cannot be read keeps nobody from the key.
+ * Stores each private key in a new container and its certificate in MY. Other certificates go to CA or AddressBook,
+ * never to ROOT, and unreadable ones are skipped. If the import fails, it is undone.
  */
 export function importPkcs12(der: Uint8Array, password: string): Pkcs12Import {
   const { stores, containers } = provider();
@@ -59,7 +58,7 @@ export function importPkcs12(der: Uint8Array, password: string): Pkcs12Import {
   const undo: (() => void)[] = [];
   const store = (category: Category, stored: Stored): void => {
     const isKnown = stores.find(stored.type, stored.object.thumbprint) !== undefined;
-    // A root that is trusted already is not listed a second time.
+    // For example, a root that is already in ROOT must not appear in CA as well.
     if (isKnown && category !== 'MY') return;
     stores.add(category, stored);
     if (!isKnown) undo.push(() => stores.remove(category, stored));
@@ -74,10 +73,10 @@ export function importPkcs12(der: Uint8Array, password: string): Pkcs12Import {
         continue;
       }
       const certificate = certificates.find((candidate) => keyMark(candidate.spki) === keyMark(spki));
-      // Other providers give the whole name of their container, with its place.
+      // Other providers write the full name of their container, which begins with its location.
       const names = [friendlyName, certificate?.subjectFriendlyName].map((one = '') => plainName(one));
       const name = freeName(containers, names.find(Boolean) ?? 'PKCS#12');
-      // It came as a file, so its owner may take it along again.
+      // Exportable, since the user already has the key as a file.
       containers.create(name, key, true);
       undo.push(() => containers.remove(name));
       log('info', `Imported a private key into the container "${name}"`);

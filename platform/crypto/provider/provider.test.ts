@@ -211,14 +211,14 @@ it('tells once that somebody has changed stores and keys', async () => {
   other.containers.remove('ключ');
   await vi.waitFor(() => expect(onChange).toHaveBeenCalledTimes(2));
 
-  // A slow service tells of one revocation after the other.
+  // Revocations arrive one after the other, as from a slow service.
   for (let revoked = 0; revoked < 8; revoked++) {
     other.announceChange();
     await setTimeout(250);
   }
   const last = Date.now();
   other.announceChange();
-  // The program may end before all have heard it.
+  // Visible at once, because the program may end before the change is announced.
   expect(providerChangedAt()).toBeGreaterThan(last - 5);
   expect(onChange).toHaveBeenCalledTimes(3);
   await vi.waitFor(() => expect(onChange).toHaveBeenCalledTimes(4));

@@ -9,16 +9,16 @@ import { inPem, sendRequest } from '../trust/http';
 import { RevocationData } from './revocationData';
 
 export interface ProviderSettings extends Sealing {
-  /** Where certificates, lists and keys lie; several processes may use it at once. */
+  /** Holds certificates, revocation lists and keys. Several processes may use it at once. */
   readonly folder: string;
-  /** Hears of a file that cannot be read; it stays where it is, and everything else goes on working. */
+  /** Called for each file that cannot be read. The file stays in place, and all others remain usable. */
   readonly onDamagedFile?: (path: string, error: unknown) => void;
 }
 
-/** One revocation may be noticed in several places. */
-const TOGETHER_MS = 50;
-/** Between two announcements. */
-const GATHER_MS = 10_000;
+/** Several checks may notice the same revocation at once: they cause one announcement. */
+const DEBOUNCE_MS = 50;
+/** Minimum time between two announcements of new revocation data. */
+const MIN_INTERVAL_MS = 10_000;
 
 /** The stores and key containers of one folder. */
 export class Provider {
@@ -44,24 +44,24 @@ export class Provider {
     );
   }
 
-  /** In PEM, for protected connections. */
+  /** PEM texts, for TLS connections. */
   get trustedRoots(): string[] {
     return inPem(this.stores.certificates('ROOT'));
   }
 
   /**
-   * An authority has told something that turns verdicts round: whoever watches, in any process, hears of it soon as of a change of
-   * the stores. He then looks at everything anew, which must not happen for each of hundreds who are revoked together.
+   * Tells all `watchProvider` callers, in every process, that new revocation data may change verdicts. They repeat
+   * all their checks then, so many revocations in a row are announced together.
    */
   announceChange(): void {
     try {
-      // The program may end before all have heard it: its next start sees it here, see `providerChangedAt`.
+      // If the program ends before the announcement, its next start learns of the change from `providerChangedAt`.
       utimesSync(this.settings.folder, new Date(), new Date());
     } catch (error) {
       log('warning', 'The next start will not know of a revocation', error);
     }
-    const isDueIn = this.announcedAt + GATHER_MS - performance.now();
-    this.announcement ??= setTimeout(() => this.announce(), Math.max(isDueIn, TOGETHER_MS)).unref();
+    const isDueIn = this.announcedAt + MIN_INTERVAL_MS - performance.now();
+    this.announcement ??= setTimeout(() => this.announce(), Math.max(isDueIn, DEBOUNCE_MS)).unref();
   }
 
   private announce(): void {
@@ -80,8 +80,8 @@ export class Provider {
 let current: Provider | undefined;
 
 /**
- * Hands in the provider's folder and the sealing functions, once for each process and before anything else. False
- * when the folder cannot be used: then there is no provider, and whatever needs one fails.
+ * Opens the provider's folder. Each process calls this once, before it uses anything else of this layer. Returns
+ * false if the folder cannot be used; `provider()` throws then.
  */
 export function configureProvider(settings: ProviderSettings | undefined): boolean {
   current = undefined;
@@ -93,7 +93,10 @@ export function configureProvider(settings: ProviderSettings | undefined): boole
   return current !== undefined;
 }
 
-/** For threads: they check certificates as the process does, and get the one key that they need from it. */
+/**
+ * Opens the provider in a signing thread, which uses it only to check certificates. The thread gets the private key
+ * from its caller.
+ */
 export function openWithoutKeys(folder: string): void {
   if (current?.settings.folder === folder) return;
   const refuse = (): never => {

@@ -31,7 +31,7 @@ import { revocationStatus } from '../trust/revocation';
 import { configureProvider, provider, type ProviderSettings } from './provider';
 import { watchProvider } from './watchProvider';
 
-/** Answers with the file of the asked name; in a process of its own, since some callers stand still meanwhile. */
+/** Serves the files of the test folder. Needs its own process, because some tested calls block this one. */
 const SERVER = `const { readFileSync, appendFileSync } = require('node:fs');
 require('node:http').createServer((request, response) => {
   appendFileSync('asked', request.url + '\\n');
@@ -58,7 +58,7 @@ let withNothing: CertificateData;
 
 const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000);
 
-/** A list in force between two moments, told in hours ago, with one certificate revoked 15 hours ago. */
+/** A list that is valid between two times, given in hours ago. `revoked` was revoked 15 hours ago. */
 function listOf(
   { certificate, key }: Pick<TestAuthority, 'certificate' | 'key'>,
   { from, until }: { from: number; until: number },
@@ -75,7 +75,7 @@ function listOf(
 }
 
 const inFolder = (name: string): string => join(testFolder(), name);
-/** The server looks for it all the time, and would answer with half of it. */
+/** Writes atomically, because the server polls for the file and would send an incomplete one. */
 function putAtOnce(name: string, content: Uint8Array): void {
   writeFileSync(inFolder('unfinished'), content);
   renameSync(inFolder('unfinished'), inFolder(name));
@@ -188,10 +188,10 @@ describe('revocation data', () => {
     const enclosed = [issuer.revocationList(), rootList].map(parseRevocationList);
     const ask = () =>
       checkChainOnline({ certificate: parseCertificate(person.certificate), revocationLists: enclosed });
-    // Only the slow one is left to be asked.
+    // Fetches the data about the issuer, so that only "slow.crl" is missing.
     await checkChainOnline({ certificate: withNothing });
     const first = ask();
-    // Somebody wants to know about another file.
+    // As if the user had started the check of another file.
     setTimeout(forceRevocationRefresh, 500);
     expect(await first).toMatchObject({ state: 'valid', isPreliminary: true });
     const { result, settled } = await trackPendingRevocation(ask);
@@ -227,7 +227,7 @@ describe('revocation data', () => {
   it('are asked for anew when the computer has slept meanwhile', async () => {
     const check = () => checkChainOnline({ certificate: withService });
     await check();
-    // It has slept for days, and been awake for minutes.
+    // The computer has slept for days, while `performance.now()` has advanced by only two minutes.
     const awake = performance.now() + 120_000;
     const clock = vi.spyOn(performance, 'now').mockReturnValue(awake);
     await check();
@@ -325,7 +325,7 @@ describe('revocation data', () => {
       await one.fetch(certificate!, itsIssuer!);
       expect(status(one)).toBe('revoked');
     }
-    // The authority has taken it back.
+    // The CA withdraws the revocation.
     good = undefined;
     const register = `V\t${timeText(hoursAgo(-99))}\t\t${certificate!.serial}\tunknown\t/CN=N\n`;
     ofFirst = answer('-index', testFile('restored.txt', register));
@@ -390,7 +390,7 @@ describe('revocation data', () => {
       expect(await ask()).toMatchObject({ reason: 'revoked' });
       put(...good);
       forceRevocationRefresh();
-      // The list is fetched for somebody else.
+      // The check of another certificate fetches the list.
       if (by === 'service') await ask(parseCertificate(other.certificate));
       expect((await ask()).state).toBe('valid');
     },
@@ -407,7 +407,7 @@ describe('revocation data', () => {
     const list = issuer.revocationListWith(person, ['-crl_reason', 'certificateHold']);
     const register = `R\t${timeText(hoursAgo(-99))}\t${timeText(hoursAgo(1)).slice(-13)}\t${certificate!.serial}\tunknown\t/CN=T\n`;
     const answer = (...more: string[]) => issuer.answerOcsp(buildOcspRequest(question), issuer, more);
-    // Many services tell no reason.
+    // Many services give no reason for a revocation.
     let status: Uint8Array | undefined = answer('-index', testFile('suspended.txt', register));
     const send: SendRequest = ({ url }) => Promise.resolve(url === 'http://list' ? list : status!);
     const folder = join(settings.folder, 'suspended');
@@ -424,7 +424,7 @@ describe('revocation data', () => {
     await processes[0].fetch(certificate!, itsIssuer!);
     expect(processes[1].lists).toHaveLength(1);
     expect(states()).toEqual(['revoked', 'revoked']);
-    // Both are dated to the second.
+    // The times in OCSP responses have a resolution of one second.
     await sleep(1100);
     for (let time = 0; time < 2; time++) {
       status = answer();
@@ -475,7 +475,7 @@ describe('revocation data', () => {
     expect((await ask()).state).toBe('valid');
     configureProvider(settings);
     writeFileSync(inFolder('old.crl'), listOf(issuer, { from: 1, until: -9 }, certificate));
-    // Authorities may keep several lists: that of others says nothing about this certificate.
+    // A CA may have several lists: a list from another address says nothing about this certificate.
     writeFileSync(inFolder('others.crl'), listOf(issuer, { from: 1, until: -9 }));
     expect((await checkChainOnline({ certificate: issue('/CN=J', 'others.crl') })).state).toBe('valid');
     expect(await ask()).toMatchObject({ reason: 'revoked' });
@@ -492,7 +492,7 @@ describe('revocation data', () => {
     const unanswered = { state: 'invalid', isPreliminary: true };
     expect(await Promise.all([alone, alone].map(check))).toMatchObject([unanswered, unanswered]);
 
-    // From now on, whoever waits until a service counts as silent exceeds the limit of this test.
+    // From here on, a check that waits for the whole `PATIENCE_MS` exceeds the time limit of this test.
     const wait = timers.setTimeout;
     const waiting = vi
       .spyOn(timers, 'setTimeout')
@@ -509,7 +509,7 @@ describe('revocation data', () => {
     waiting.mockRestore();
     syncBuiltinESMExports();
 
-    // Many signatures of one person are checked together: the list comes for one of them, and serves all.
+    // Checks of the same certificate that run together share the list that one of them has fetched.
     const shared = issue(service('silent4'), `crlDistributionPoints = URI:${address}/shared.crl`);
     writeFileSync(inFolder('shared.crl'), issuer.revocationList());
     const together = [0, 100, 200].map(async (delayMs) => {

@@ -20,70 +20,83 @@ import { makePrivateFolder, replaceFile } from './files';
 import { log } from './log';
 import { WatchedFolder } from './watchedFolder';
 
-/** Authorities revoke at any time: what they have said is asked for anew after this, though it may hold for weeks. */
+/**
+ * Revocation data is fetched again after this time, even if it is valid for weeks, because a CA may revoke at any
+ * time.
+ */
 const RECENT_MS = 60 * 60_000;
-/** Nothing is asked for twice within this time: a list that has run out is not fetched again and again. */
+/** Minimum time between two requests for the same data, so that an expired list is not fetched again and again. */
 const PAUSE_MS = 60_000;
-/** For how long a silent service is left alone. */
+/** How long a service is not asked again after a timeout. */
 const SILENCE_MS = 5 * 60_000;
-/** A check waits no longer for one address. What arrives later serves the next check: see `isAwaited`. */
+/** How long a check waits for one address. What arrives later serves the next check, see `isAwaited`. */
 export const PATIENCE_MS = 3_000;
-/** When an address has not answered by then, the certificate's next one is asked as well. */
+/** If an address has not answered after this time, the certificate's next address is asked in parallel. */
 const HEAD_START_MS = 1_000;
 const TIMEOUT_MS = 60_000;
-/** To one authority. Checks of many certificates begin together, and some answer none of so many connections. */
+/**
+ * Maximum number of parallel connections to one host. Checks of many certificates start together, and some servers
+ * answer none of too many connections.
+ */
 const CONNECTIONS = 8;
-/** Lists of large authorities hold hundreds of thousands of entries. */
+/** Revocation lists of large CAs have hundreds of thousands of entries. */
 const MAX_LIST_BYTES = 64 * 1024 * 1024;
 
 interface KnownAnswer {
   readonly answer: OcspAnswer;
-  /** When the service knew what it says. */
   readonly thisUpdate: Date;
   readonly cameAt: number;
-  /** It accuses somebody, or takes that back, of which this file tells all processes. */
+  /** Name of the file that shares the answer with all processes. Set if it revokes or reinstates a certificate. */
   readonly sharedAs?: string;
 }
 
 interface Request {
   readonly url: string;
-  /** By the clock of the pauses. */
+  /** In `performance.now()` time. */
   readonly beganAt: number;
-  /** Whether an answer has come while a check waits for it. */
+  /** Resolves to whether the data arrived within `PATIENCE_MS`. */
   readonly inTime: Promise<boolean>;
-  /** When it has come at last, or will never come. */
+  /** Resolves when the request has ended, successful or not. */
   readonly end: Promise<void>;
 }
 
 /**
- * Revocation lists and OCSP answers fetched from the addresses that certificates name. Lists are kept on disk for
- * all processes, and so are answers that accuse somebody or end a suspension; others in memory. Whether they hold and are fresh
- * is for the chain's check to say.
+ * Fetches and caches revocation lists and OCSP responses. Lists, and responses that revoke or reinstate a
+ * certificate, are shared with other processes on disk. Whether the data is valid and current is checked by
+ * `validateChain`.
  */
 export class RevocationData {
   private readonly folder: WatchedFolder<RevocationListData>;
-  private readonly accusations: WatchedFolder<OcspAnswer>;
+  private readonly sharedAnswers: WatchedFolder<OcspAnswer>;
   readonly clearances: Clearances;
   private readonly send: SendRequest;
-  /** By `ocspMark`: another service may know less, and must not wipe out who is known to be revoked. */
+  /**
+   * By `ocspMark`, so separately for each service: an outdated one must not replace a revocation that another has
+   * reported.
+   */
   private readonly answers = new Map<string, KnownAnswer>();
   private readonly underWay = new Map<string, Request>();
   /** By host. */
-  private readonly gates = new Map<string, Gate>();
-  /** When each pause ends, by a clock that nobody sets: a wrong date must not silence the services for years. */
+  private readonly semaphores = new Map<string, Semaphore>();
+  /**
+   * Until when an address or a request is paused, in `performance.now()` time: with the system clock, a wrong date
+   * could block a service for years.
+   */
   private readonly pauses = new Map<string, number>();
-  /** What came before does not count as recent, by both clocks. */
-  private anewSince = { clock: -Infinity, date: -Infinity };
+  /**
+   * Time of the last `askAnew`, by `performance.now()` and by the system clock. Older data does not count as recent.
+   */
+  private refreshedAt = { clock: -Infinity, date: -Infinity };
 
   constructor(
     folder: string,
     send: SendRequest,
-    /** Something has come that may turn verdicts round, also of people whom nobody has asked about. */
+    /** Called when new data may change the verdict on any certificate. */
     private readonly onNews: () => void = () => {},
   ) {
-    this.send = (request) => send({ ...request, lookup: lookUpFew });
+    this.send = (request) => send({ ...request, lookup: limitedLookup });
     this.folder = openFolder(join(folder, 'lists'), parseRevocationList);
-    this.accusations = openFolder(join(folder, 'revoked'), (content) => parseOcspResponse(content).answer);
+    this.sharedAnswers = openFolder(join(folder, 'revoked'), (content) => parseOcspResponse(content).answer);
     this.clearances = new Clearances(join(folder, 'cleared'));
   }
 
@@ -92,27 +105,28 @@ export class RevocationData {
   }
 
   get ocspAnswers(): OcspAnswer[] {
-    const accusations = this.accusations.entries();
+    const sharedAnswers = this.sharedAnswers.entries();
     for (const [mark, { sharedAs }] of this.answers) {
       const isThere =
-        !sharedAs || accusations.has(sharedAs) || existsSync(join(this.accusations.path, sharedAs));
+        !sharedAs || sharedAnswers.has(sharedAs) || existsSync(join(this.sharedAnswers.path, sharedAs));
       if (isThere) continue;
-      // Another process has heard that the authority has taken it back.
+      // Another process has deleted the shared file, because the CA has withdrawn the revocation.
       this.answers.delete(mark);
       this.pauses.delete(mark);
     }
-    // In the place of what was heard here there may be something newer.
-    const own = [...this.answers.values()].filter(({ sharedAs }) => !accusations.has(sharedAs ?? ''));
-    return [...own.map(({ answer }) => answer), ...accusations.values()];
+    // The shared file may hold a newer answer than this process.
+    const own = [...this.answers.values()].filter(({ sharedAs }) => !sharedAnswers.has(sharedAs ?? ''));
+    return [...own.map(({ answer }) => answer), ...sharedAnswers.values()];
   }
 
-  /** Whether one of the certificate's own addresses has told lately what holds: nothing newer is to be had then. */
+  /** Whether recent data from the certificate's own addresses settles its status, so that there is nothing to fetch. */
   knows(certificate: CertificateData, issuer: CertificateData): boolean {
     const now = new Date();
     const ocspResponses = certificate.ocspUrls.flatMap((url) => this.recentAnswer(url, certificate) ?? []);
     const revocationLists = certificate.crlUrls.flatMap((url) => this.recentList(url, issuer) ?? []);
     if (certificate.notAfter < now) {
-      // Authorities forget expired certificates: what they say now clears nobody, but may still name the revoked.
+      // CAs drop expired certificates from their data. Newer data cannot clear this one, but may still contain its
+      // revocation.
       return (
         ocspResponses.some(({ producedAt }) => producedAt > certificate.notAfter) ||
         revocationLists.some((list) => list.thisUpdate > certificate.notAfter && isSignedBy(list, issuer))
@@ -120,69 +134,69 @@ export class RevocationData {
     }
     const question = { certificate, issuer, time: now, now, certificates: [] };
     const { state } = revocationStatus({ ...question, revocationLists, ocspResponses });
-    // What an address has said before accuses the holder until it is asked again.
+    // If another address reported a revocation earlier, it must be asked again.
     if (state !== 'good') return state !== 'unknown';
-    return revocationStatus({ ...question, ...this.saidBefore(certificate, issuer) }).state === 'good';
+    return revocationStatus({ ...question, ...this.lastKnownData(certificate, issuer) }).state === 'good';
   }
 
-  /** What the certificate's own addresses have told last, however long ago. */
-  private saidBefore({ thumbprint, ocspUrls, crlUrls }: CertificateData, issuer: CertificateData) {
-    const accusations = this.accusations.entries();
+  /** The last data from each of the certificate's own addresses, however old. */
+  private lastKnownData({ thumbprint, ocspUrls, crlUrls }: CertificateData, issuer: CertificateData) {
+    const sharedAnswers = this.sharedAnswers.entries();
     return {
       ocspResponses: ocspUrls.flatMap((url) => {
         const mark = ocspMark(url, thumbprint);
-        return accusations.get(fileNameOf(mark)) ?? this.answers.get(mark)?.answer ?? [];
+        return sharedAnswers.get(fileNameOf(mark)) ?? this.answers.get(mark)?.answer ?? [];
       }),
       revocationLists: crlUrls.flatMap((url) => this.listOf(url, issuer)?.list ?? []),
     };
   }
 
-  /** Whether an authority may still say something about the certificate. */
+  /** Whether a request to one of the certificate's addresses is pending. */
   isAwaited(certificate: CertificateData): boolean {
     return this.awaited(certificate).length > 0;
   }
 
-  /** The host of an address that has just failed to tell about the certificate. */
+  /** The host of an address in the certificate that is paused after a failure. */
   silentHost({ ocspUrls, crlUrls }: CertificateData): string | undefined {
     const silent = [...ocspUrls, ...crlUrls].find((url) => this.isPaused(url));
     return silent && URL.canParse(silent) ? new URL(silent).host : silent;
   }
 
-  /** When all who are awaited have answered, or are given up. */
+  /** Resolves when all pending requests to the certificate's addresses have ended. */
   async settled(certificate: CertificateData): Promise<void> {
     await Promise.all(this.awaited(certificate).map(({ end }) => end));
   }
 
   /**
-   * What is under way to the certificate's addresses, whomever it is about: a service that is slow is asked about nobody
-   * else meanwhile, and about this certificate as soon as it has answered.
+   * Pending requests to the certificate's addresses, also those about other certificates: a slow service is asked
+   * about this one only after it has answered them.
    */
   private awaited({ ocspUrls, crlUrls }: CertificateData): Request[] {
     const urls = new Set([...ocspUrls, ...crlUrls]);
     return [...this.underWay.values()].filter(({ url }) => urls.has(url));
   }
 
-  /** From now on everybody is asked again, whoever was out of reach or has answered just before. */
+  /** Makes the next checks ask all services again, even those that have just answered or failed. */
   askAnew(): void {
-    this.anewSince = { clock: performance.now(), date: Date.now() };
+    this.refreshedAt = { clock: performance.now(), date: Date.now() };
     this.pauses.clear();
   }
 
   private recentAnswer(url: string, { thumbprint }: CertificateData): OcspAnswer | undefined {
     const known = this.answers.get(ocspMark(url, thumbprint));
-    const counts = known && known.cameAt > this.anewSince.date && isRecent(known.cameAt, RECENT_MS);
+    const counts = known && known.cameAt > this.refreshedAt.date && isRecent(known.cameAt, RECENT_MS);
     return counts ? known.answer : undefined;
   }
 
   private recentList(url: string, issuer: CertificateData): RevocationListData | undefined {
     const found = this.listOf(url, issuer);
     const file = found && statSync(join(this.folder.path, found.name), { throwIfNoEntry: false });
-    return file && file.mtimeMs >= this.anewSince.date && isRecent(file.mtimeMs, RECENT_MS)
+    return file && file.mtimeMs >= this.refreshedAt.date && isRecent(file.mtimeMs, RECENT_MS)
       ? found.list
       : undefined;
   }
 
-  /** What an address has given last of the issuer's key. */
+  /** The last list from this address that was signed with the issuer's key. */
   private listOf(url: string, issuer: CertificateData) {
     const lists = this.folder.entries();
     for (const name of namesOfList(url, issuer)) {
@@ -192,12 +206,15 @@ export class RevocationData {
     return undefined;
   }
 
-  /** Asks the certificate's OCSP services, then for its lists, until one of them tells; false when nothing came. */
+  /**
+   * Asks the certificate's OCSP services, then fetches its revocation lists, until its status is known. Returns false
+   * if no new data arrived.
+   */
   async fetch(certificate: CertificateData, issuer: CertificateData): Promise<boolean> {
     let isFetched = false;
     const isEnough = async (answer: Promise<boolean>): Promise<boolean> => {
       if (await answer) isFetched = true;
-      // What is not asked for again may have come for somebody else meanwhile.
+      // Check this even if the request was skipped or has failed, because another check may have fetched the data.
       return this.knows(certificate, issuer);
     };
     const addresses = [
@@ -215,7 +232,10 @@ export class RevocationData {
     return (await firstFound(asked)) || isFetched;
   }
 
-  /** For who needs an OCSP answer even where a list has told all. */
+  /**
+   * Tries to get an OCSP response even if a revocation list is sufficient. Long-term signatures prefer to store a
+   * response.
+   */
   async fetchAnswer(certificate: CertificateData, issuer: CertificateData): Promise<void> {
     for (const url of certificate.ocspUrls) {
       if (this.recentAnswer(url, certificate) || (await this.askOnce(url, certificate, issuer))) return;
@@ -223,8 +243,8 @@ export class RevocationData {
   }
 
   /**
-   * A new answer about somebody who signs, from the given service or from the certificate's own ones. When one has not answered after a
-   * moment, the next is asked as well; those that were silent before come last.
+   * Gets a new OCSP response about a signer's certificate, from `given` or from the certificate's own services.
+   * Services that failed recently are asked last.
    */
   async askNow(
     certificate: CertificateData,
@@ -239,22 +259,23 @@ export class RevocationData {
     const ask = async (service: ServiceConnection) => {
       try {
         const found = await this.askOcsp(service, certificate, issuer);
-        this.pauses.delete(wayTo(service));
+        this.pauses.delete(pauseKeyOf(service));
         return found;
       } catch (error) {
-        if (error instanceof HttpError) this.pauseAfter(error, wayTo(service));
+        if (error instanceof HttpError) this.pauseAfter(error, pauseKeyOf(service));
         failures.set(service, error);
         return undefined;
       }
     };
     const asked: ReturnType<typeof ask>[] = [];
-    const isSilent = (service: ServiceConnection): number => (this.isPaused(wayTo(service)) ? 1 : 0);
-    for (const service of services.sort((a, b) => isSilent(a) - isSilent(b))) {
+    const wasSilent = (service: ServiceConnection): number => (this.isPaused(pauseKeyOf(service)) ? 1 : 0);
+    for (const service of services.sort((a, b) => wasSilent(a) - wasSilent(b))) {
       asked.push(ask(service));
       const found = await firstFound(asked, HEAD_START_MS);
       if (found) return found;
-      // The next files of a run do not wait for it, unless it answers after all.
-      this.pause(wayTo(service), SILENCE_MS);
+      // Pause the service so that the next files of a run do not wait for it. `ask` ends the pause if it answers
+      // after all.
+      this.pause(pauseKeyOf(service), SILENCE_MS);
     }
     const found = await firstFound(asked);
     if (found) return found;
@@ -268,17 +289,17 @@ export class RevocationData {
     });
   }
 
-  /** Callers that want the same thing at the same time wait for one request. */
+  /** Callers that need the same data at the same time share one request. */
   private once(url: string, mark: string, request: () => Promise<void>): Promise<boolean> {
     if ([url, mark].some((key) => this.isPaused(key))) return Promise.resolve(false);
     const known = this.underWay.get(mark);
-    if (known && known.beganAt >= this.anewSince.clock) return known.inTime;
+    if (known && known.beganAt >= this.refreshedAt.clock) return known.inTime;
     const beganAt = performance.now();
-    // After `askAnew` it speaks for nobody any more.
-    const isHeard = (): boolean => beganAt >= this.anewSince.clock;
+    // A request from before the last `askAnew` must not pause its address again.
+    const mayPause = (): boolean => beganAt >= this.refreshedAt.clock;
     const isUnderWay = (): boolean => this.underWay.get(mark) === current;
-    const gate = this.gateOf(url);
-    const begun = gate.enter();
+    const semaphore = this.semaphoreOf(url);
+    const begun = semaphore.acquire();
     let isAsked = false;
     const ask = (): Promise<void> => {
       if (this.isPaused(url)) throw new Error(`${url} has not answered others just now`);
@@ -291,8 +312,8 @@ export class RevocationData {
         return true;
       },
       (error: unknown) => {
-        // A service that is out of reach has nothing to say about other certificates either.
-        if (error instanceof HttpError && isHeard()) {
+        // An unreachable service cannot answer about other certificates either, so pause the whole address.
+        if (error instanceof HttpError && mayPause()) {
           this.pauseAfter(error, url);
         }
         log('warning', 'No revocation data', error);
@@ -302,25 +323,25 @@ export class RevocationData {
     const patience = begun
       .then(() => setTimeout(PATIENCE_MS, false, { ref: false }))
       .then((nothing) => {
-        if (isUnderWay() && isHeard()) this.pause(url, SILENCE_MS);
+        if (isUnderWay() && mayPause()) this.pause(url, SILENCE_MS);
         return nothing;
       });
     const end = answer.then(() => {
       if (isUnderWay()) this.underWay.delete(mark);
-      if (isHeard() && isAsked) this.pause(mark, PAUSE_MS);
+      if (mayPause() && isAsked) this.pause(mark, PAUSE_MS);
     });
-    // Those who still wait behind a silent authority are let in to find it paused.
-    const inTime = Promise.race([answer, patience]).finally(() => gate.leave());
+    // Free the slot of a slow request early: the next ones in the queue then find the address paused and end at once.
+    const inTime = Promise.race([answer, patience]).finally(() => semaphore.release());
     const current: Request = { url, beganAt, inTime, end };
     this.underWay.set(mark, current);
     return current.inTime;
   }
 
-  private gateOf(url: string): Gate {
+  private semaphoreOf(url: string): Semaphore {
     const host = URL.canParse(url) ? new URL(url).host : url;
-    const gate = this.gates.get(host) ?? new Gate(CONNECTIONS);
-    this.gates.set(host, gate);
-    return gate;
+    const semaphore = this.semaphores.get(host) ?? new Semaphore(CONNECTIONS);
+    this.semaphores.set(host, semaphore);
+    return semaphore;
   }
 
   private isPaused(key: string): boolean {
@@ -351,19 +372,19 @@ export class RevocationData {
     }
     const mark = ocspMark(url, certificate.thumbprint);
     const { thisUpdate } = verdict.entry;
-    const accusation = this.accusations.get(fileNameOf(mark));
+    const accusation = this.sharedAnswers.get(fileNameOf(mark));
     const known = accusation?.entries.find(({ serialBytes }) =>
       equalBytes(serialBytes, certificate.serialBytes),
     );
-    // Some answer from several computers, of which one may lag behind.
+    // Some services run on several servers, and one of them may lag behind.
     const isOutdated = [this.answers.get(mark), known].some((before) =>
       isOlder(thisUpdate, before?.thisUpdate),
     );
     if (isOutdated) return { ...found, isOutdated };
-    // Others go on relying on a list that does not know yet that a suspension has ended.
-    const isAccused = verdict.state === 'revoked' || this.isSuspended(certificate, issuer);
+    // Share a "good" answer as well while a revocation list still contains the suspension that it ends.
+    const mustShare = verdict.state === 'revoked' || this.isSuspended(certificate, issuer);
     const sharedAs = this.shareNews(fileNameOf(mark), answer, {
-      isAccused,
+      mustShare,
       before: known,
       now: verdict.entry,
     });
@@ -380,28 +401,28 @@ export class RevocationData {
   }
 
   /**
-   * Others may go on relying on what they heard before, and this process forgets what it has heard when it ends. Gives the name under
-   * which all know what is said of somebody who is or was accused.
+   * Saves an answer that revokes or reinstates a certificate, for other processes and for the next start. Returns the
+   * name of its file, or undefined if the answer is not shared.
    */
   private shareNews(
     name: string,
     answer: OcspAnswer,
     {
-      isAccused,
+      mustShare,
       before,
       now,
-    }: { readonly isAccused: boolean; readonly before?: OcspEntry; readonly now: OcspEntry },
+    }: { readonly mustShare: boolean; readonly before?: OcspEntry; readonly now: OcspEntry },
   ): string | undefined {
     const isOther = before?.status !== now.status || before.reason !== now.reason;
-    const isNews = isAccused ? isOther : before !== undefined;
-    const path = join(this.accusations.path, name);
+    const isNews = mustShare ? isOther : before !== undefined;
+    const path = join(this.sharedAnswers.path, name);
     try {
-      // What is said of a suspension counts only for a time.
-      if (isAccused && (isNews || now.status === 'good' || now.reason === ON_HOLD))
+      // Answers about a suspension expire, so save each new one.
+      if (mustShare && (isNews || now.status === 'good' || now.reason === ON_HOLD))
         replaceFile(path, answer.der);
       else if (isNews) rmSync(path, { force: true });
       if (isNews) this.onNews();
-      return isAccused ? name : undefined;
+      return mustShare ? name : undefined;
     } catch (error) {
       log('warning', 'Others will learn later of a revocation', error);
       return undefined;
@@ -412,7 +433,7 @@ export class RevocationData {
     const answer = await this.send({ url, timeoutMs: TIMEOUT_MS, maxBytes: MAX_LIST_BYTES });
     const list = parseRevocationList(toDer(answer));
     const known = this.listOf(url, issuer);
-    // Anybody on the way can answer with a list of his own or of last year, and wipe out who is known to be revoked.
+    // Security: lists may come over plain HTTP, so an attacker could send an old one or their own to hide a revocation.
     if (!isSignedBy(list, issuer) || isOlder(list.thisUpdate, known?.list.thisUpdate)) {
       throw new Error(`The revocation list at ${url} is older than the known one, or not the issuer's`);
     }
@@ -430,49 +451,51 @@ function openFolder<T>(path: string, read: (content: Uint8Array) => T | undefine
   return new WatchedFolder(
     path,
     (_, content) => read(content),
-    // What can't be read is fetched again when it is needed.
+    // Not reported to the user: unreadable data is fetched again when it is needed.
     (file, error) => log('warning', `Cannot read ${file}`, error),
   );
 }
 
-/** Lets so many in at once; the others wait in the order in which they come. */
-class Gate {
+class Semaphore {
   private readonly waiting: (() => void)[] = [];
 
   constructor(private free: number) {}
 
-  async enter(): Promise<void> {
+  async acquire(): Promise<void> {
     if (this.free > 0) this.free--;
     else await new Promise<void>((resolve) => this.waiting.push(resolve));
   }
 
-  leave(): void {
+  release(): void {
     const next = this.waiting.shift();
     if (next) next();
     else this.free++;
   }
 }
 
-/** A name that no server can tell holds one of the threads for many seconds that files and the names of mail servers need, too. */
-const lookUps = new Gate(16);
+/**
+ * Node.js resolves names in the threads that also access files. Without this limit, names that get no DNS answer
+ * would block all of them for seconds.
+ */
+const lookupSlots = new Semaphore(16);
 
-const lookUpFew: LookupFunction = (host, options, tell) => {
-  void lookUps.enter().then(() =>
+const limitedLookup: LookupFunction = (host, options, tell) => {
+  void lookupSlots.acquire().then(() =>
     lookup(host, options, (...found) => {
-      lookUps.leave();
+      lookupSlots.release();
       tell(...found);
     }),
   );
 };
 
-/** A known date in the future was a slip: compared with it, whatever comes would be old for years. */
+/** Ignores a known date in the future: it was a mistake, and all new data would look old for years. */
 const isOlder = (thisUpdate: Date, known?: Date): boolean =>
   known !== undefined && thisUpdate < known && known.getTime() <= Date.now() + CLOCK_SKEW_MS;
 
-/** A service is asked about each certificate by itself. */
+/** Identifies the OCSP request to one service about one certificate. */
 const ocspMark = (url: string, thumbprint: string): string => `${url} ${thumbprint}`;
 
-/** The first one that comes; undefined when there is none, or none by the end of the time. */
+/** Resolves to the first truthy result, or to undefined if there is none or `waitMs` has passed. */
 const firstFound = <T>(answers: readonly Promise<T | undefined>[], waitMs?: number): Promise<T | undefined> =>
   new Promise((resolve, reject) => {
     for (const answer of answers) answer.then((found) => found && resolve(found), reject);
@@ -483,13 +506,13 @@ const firstFound = <T>(answers: readonly Promise<T | undefined>[], waitMs?: numb
 const fileNameOf = (mark: string): string => `${createHash('sha256').update(mark).digest('hex')}.crl`;
 
 /**
- * Under one of these names lies what an address has given of the issuer's key. Some authorities that begin with a new key publish its lists
- * at the old address, and what the old key has signed still counts: only the first key there has the shorter name.
+ * The two possible file names for a list of this issuer from this address. Some CAs publish the lists of a new key at
+ * the address of the old one, and both are needed: the first key gets the first name, the other key the second.
  */
 const namesOfList = (url: string, { spki }: CertificateData): readonly [string, string] => [
   fileNameOf(url),
   fileNameOf(`${url} ${Buffer.from(spki).toString('base64')}`),
 ];
 
-/** A service may be out of reach through one proxy only. */
-const wayTo = ({ url, proxy }: ServiceConnection): string => (proxy ? `${proxy.address} ${url}` : url);
+/** Key for `pauses`. Contains the proxy, because a service may be unreachable through this proxy only. */
+const pauseKeyOf = ({ url, proxy }: ServiceConnection): string => (proxy ? `${proxy.address} ${url}` : url);

@@ -16,7 +16,7 @@ import { checkSignerTrust } from './signerTrust';
 
 const world = testWorld();
 const YEARS_MS = 3 * 365 * 86_400_000;
-/** Lists of this authority are to be had from nobody but the user. */
+/** The revocation lists of this CA cannot be downloaded, only imported. */
 const stampAuthority = new TestAuthority({ subject: '/CN=УЦ службы штампов' }, world.root);
 const closing: (() => Promise<void>)[] = [];
 
@@ -31,7 +31,7 @@ afterAll(() => Promise.all(closing.map((close) => close())));
 const know = (...lists: Uint8Array[]) =>
   lists.forEach((der) => provider().stores.add('CA', { type: 'CRL', object: parseRevocationList(der) }));
 
-/** Signs with a time stamp and no other evidence; the answer checks that signature as of the moment. */
+/** Signs with a time stamp, but without revocation data. Returns a function that checks this signature as of now. */
 async function stamped(holder: Holder, stampService = world.stampService) {
   const services = await serveWorld({ ...world, stampService });
   closing.push(services.close);
@@ -117,7 +117,7 @@ it.each([
         signer: parsePkcs8(world.issuer.key),
       }) as typeof list;
       forceRevocationRefresh();
-      // The list that names the signer is fetched for somebody else.
+      // The check of another certificate fetches the list that revokes the signer.
       await checkChainOnline({ certificate: parseCertificate(colleague.certificate) });
       if (moment !== 'revoked') trust = await check();
     }
@@ -139,7 +139,7 @@ it('whoever was revoked after his stamped signature stays its signer, from the f
   const check = await stamped(holder);
   know(world.root.revocationList());
   const at = (minutes: number) => new Date(Date.now() + minutes * 60_000);
-  // It is the only one that tells of the stamp's service, too.
+  // The only list that also covers the time-stamp service.
   list = buildRevocationList({
     issuer: parseCertificate(world.issuer.certificate).subject,
     thisUpdate: at(2),

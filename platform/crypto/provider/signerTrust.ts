@@ -14,20 +14,20 @@ export interface SignerQuestion {
   readonly signedData: SignedData;
   readonly signer: SignerInfo;
   readonly certificate: CertificateData;
-  /** Of a detached signature. */
+  /** The document, if the signature is detached. */
   readonly content?: Content;
 }
 
 export interface SignerTrust {
   readonly chain: ChainResult;
-  /** When the signature existed already, told by a stamp of a trusted service; undefined when none tells it. */
+  /** Time of the oldest valid stamp from a trusted time-stamp service. Undefined if there is none. */
   readonly provenTime: Date | undefined;
   /**
-   * The service of a stamp that decides: the signer is judged as of its time, but nobody can tell whether this service was
-   * revoked. The signature is neither to be relied on nor broken then.
+   * The chain of a time-stamp service whose revocation status is unknown, if the verdict depends on its stamp. The
+   * signature then counts neither as valid nor as broken.
    */
   readonly doubtedService?: ChainResult;
-  /** An authority has not answered yet, see `trackPendingRevocation`. */
+  /** A request for revocation data is still pending, see `trackPendingRevocation`. */
   readonly isPreliminary: boolean;
 }
 
@@ -37,13 +37,13 @@ export interface EvidenceObjects {
   readonly revocationLists: readonly RevocationListData[];
 }
 
-/** Each takes its time to check: whoever encloses more only wants to keep us busy. */
+/** Limits against hostile files, as each item takes time to check. */
 const MAX_PROOFS = 200;
 const MAX_STAMPS = 20;
 
 export const NO_EVIDENCE: EvidenceObjects = { certificates: [], ocspResponses: [], revocationLists: [] };
 
-/** What the signature carries to prove its certificates; a part that cannot be read proves nothing. */
+/** Returns the certificates and revocation data in the signature. Skips what cannot be read. */
 export function readEvidence(signedData: SignedData, signer: SignerInfo): EvidenceObjects {
   const readable = <T>(list: readonly Uint8Array[], read: (der: Uint8Array) => T | undefined): T[] =>
     list.slice(0, MAX_PROOFS).flatMap((der) => {
@@ -68,9 +68,8 @@ export function readEvidence(signedData: SignedData, signer: SignerInfo): Eviden
 }
 
 /**
- * Whether the signer's certificate is to be trusted for this signature: as of now, or as of the moment that a valid
- * time stamp of a trusted service proves. The evidence inside the signature counts only as far as it verifies, and
- * nothing that the signature carries becomes a trusted root.
+ * Checks the signer's certificate as of the time that a trusted time stamp proves, else as of now. Certificates in
+ * the signature never count as trusted roots.
  */
 export async function checkSignerTrust(question: SignerQuestion): Promise<SignerTrust> {
   const { signedData, signer, certificate } = question;
@@ -84,7 +83,7 @@ export async function checkSignerTrust(question: SignerQuestion): Promise<Signer
     return found;
   };
   const judgeSigner = async (time?: Date) => {
-    // Keys that are only for encryption are often held by others as well.
+    // Purpose "signing" refuses encryption-only certificates, whose keys are often shared with others.
     const chain = await checkChainOnline({
       ...revocation,
       certificate,
@@ -99,7 +98,7 @@ export async function checkSignerTrust(question: SignerQuestion): Promise<Signer
   const [first] = stamps;
   const firstService = first && checkChain(serviceQuestion(first, evidence));
   const mayCount = firstService && (firstService.state === 'valid' || isOnlyUnknown(firstService));
-  // Authorities of both may be silent: they are waited for together.
+  // Run both checks in parallel, as each may wait for slow services.
   const [{ provenTime, doubted }] = await Promise.all([
     judgeStamps(),
     mayCount && judgeSigner(first.token.time),
@@ -109,7 +108,7 @@ export async function checkSignerTrust(question: SignerQuestion): Promise<Signer
   for (const { time, service } of doubted) {
     const chainThen = await judgeSigner(time);
     if (chainThen.state === 'invalid' && !isOnlyUnknown(chainThen)) continue;
-    // The lists that have come for the signer may tell of the stamp's service as well.
+    // Revocation lists fetched for the signer may also cover the time-stamp service.
     const { provenTime: provenNow } = await judgeStamps();
     return provenNow
       ? { chain: await judgeSigner(provenNow), provenTime: provenNow, isPreliminary }
@@ -123,7 +122,7 @@ interface StampByService {
   readonly service: CertificateData;
 }
 
-/** The valid stamps over the signature, the oldest first. One that cannot be read proves nothing. */
+/** The valid time stamps on the signature, oldest first. Skips those that cannot be read. */
 const validStamps = (question: SignerQuestion): StampByService[] =>
   stampsOf(question.signer, 'signature')
     .slice(0, MAX_STAMPS)
@@ -137,12 +136,12 @@ const validStamps = (question: SignerQuestion): StampByService[] =>
     })
     .sort((one, other) => one.token.time.getTime() - other.token.time.getTime());
 
-/** Nothing is wrong with the chain but that nobody can tell whether a member was revoked. */
+/** Whether the chain's only fault is that revocation data is missing. */
 const isOnlyUnknown = (chain: ChainResult): boolean =>
-  // Behind this one no graver fault is hidden.
+  // "revocationUnknown" is the least grave fault. As `reason` is the gravest one, there are no others.
   chain.state === 'invalid' && chain.reason === 'revocationUnknown';
 
-/** What is asked about a stamp's service: whether it was to be trusted when it made the stamp. */
+/** The check whether a time-stamp service was trusted when it made the stamp. */
 const serviceQuestion = (
   { token, service: certificate }: StampByService,
   { certificates, ...revocation }: EvidenceObjects,
@@ -154,7 +153,10 @@ const serviceQuestion = (
   purpose: 'timeStamping',
 });
 
-/** The time of the oldest stamp whose service is trusted, and the stamps for which only an authority's answer is missing. */
+/**
+ * Returns the time of the oldest stamp from a trusted service. `doubted` are the stamps whose service only lacks
+ * revocation data.
+ */
 async function checkServices(stamps: readonly StampByService[], evidence: EvidenceObjects) {
   const doubted: { readonly time: Date; readonly service: ChainResult }[] = [];
   let isPreliminary = false;

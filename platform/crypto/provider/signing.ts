@@ -5,7 +5,7 @@ import type { CertificateData } from '../x509/certificate';
 import { checkChain } from './chainCheck';
 import { provider } from './provider';
 
-/** What the caller decides about stamps. */
+/** The time-stamp options that the caller sets. */
 export type StampWishes = Omit<StampOrderMessage, 'providerFolder'>;
 
 export interface SigningOrder {
@@ -17,7 +17,7 @@ export interface SigningOrder {
   readonly stamps?: StampWishes;
 }
 
-/** The opened private key of a certificate; the caller clears the bytes after use. */
+/** Returns the unsealed private key (PKCS#8) of a certificate. The caller must zero the bytes after use. */
 function openKeyOf(certificate: CertificateData): Uint8Array {
   const { containers } = provider();
   const container = containers.ofPublicKey(certificate.spki);
@@ -27,9 +27,12 @@ function openKeyOf(certificate: CertificateData): Uint8Array {
   return containers.openKey(container);
 }
 
-/** Adds all that a signature needs from the provider: the key, the chain for the file, and where to find the evidence. */
+/**
+ * Adds what the signing thread needs from the provider: the private key, the issuers' certificates and the provider's
+ * folder.
+ */
 export function prepareSigning({ certificate, stamps, ...order }: SigningOrder): SignMessage {
-  // Whoever receives the file has the root already, or has no reason to trust the one in the file.
+  // Leave out the root: a recipient either has it or has no reason to trust the copy in the file.
   const { links } = checkChain({ certificate });
   const chain = links
     .map((link) => link.certificate)

@@ -4,7 +4,7 @@ import { UNFINISHED } from './files';
 
 interface Entry<T> {
   readonly mark: string;
-  /** Undefined for a file that could not be read. */
+  /** Undefined for a damaged file, and for one that does not belong in the folder. */
   readonly value: T | undefined;
   readonly isDamaged?: boolean;
 }
@@ -12,34 +12,34 @@ interface Entry<T> {
 const SECOND_NS = 1_000_000_000n;
 
 /**
- * Time stamps advance in steps of some milliseconds, on older disks of up to two seconds: a second change within one
- * leaves the stamp as it was.
+ * Resolution of modification times: some milliseconds, on older disks up to two seconds. A second change within one
+ * step leaves the time as it was.
  */
-const stepOf = (stampNs: bigint): bigint => (stampNs % SECOND_NS === 0n ? 2n * SECOND_NS : SECOND_NS / 20n);
+const stepOf = (mtimeNs: bigint): bigint => (mtimeNs % SECOND_NS === 0n ? 2n * SECOND_NS : SECOND_NS / 20n);
 
 /**
- * The files of one folder, read once and kept until the folder changes, whichever process changes it. A reading of
- * an unchanged folder costs one look at its time stamp.
+ * Caches the parsed files of a folder until any process changes it. While it is unchanged, `entries` costs one `stat`
+ * call.
  */
 export class WatchedFolder<T> {
   private files = new Map<string, Entry<T>>();
   private values: ReadonlyMap<string, T> = new Map();
-  private stamp: bigint | undefined;
-  /** The stamp at the last look and, by a clock that nobody sets, when it was first seen. */
-  private seen: { readonly stamp: bigint; readonly at: number } | undefined;
-  /** Files that could not be opened at the last look. The next one tries again, since a disk may fail for a moment. */
+  private mtimeNs: bigint | undefined;
+  /** The folder's modification time at the last call, and when this time was first seen (`performance.now()`). */
+  private seen: { readonly mtimeNs: bigint; readonly at: number } | undefined;
+  /** Names of files that could not be opened. The next call tries again, since a disk may fail for a moment. */
   private unread: ReadonlySet<string> = new Set();
 
   constructor(
     readonly path: string,
-    /** Gives the file's value; throws for a damaged one, gives undefined for one that does not belong here. */
+    /** Parses a file. Throws if it is damaged; returns undefined if it does not belong in the folder. */
     private readonly read: (name: string, content: Uint8Array) => T | undefined,
     private readonly report: (path: string, error: unknown) => void,
   ) {}
 
   entries(): ReadonlyMap<string, T> {
     const { mtimeNs } = statSync(this.path, { bigint: true });
-    if (mtimeNs === this.stamp && !this.isMoreReadable()) return this.values;
+    if (mtimeNs === this.mtimeNs && !this.isMoreReadable()) return this.values;
     const ageNs = this.ageOf(mtimeNs);
     const files = new Map<string, Entry<T>>();
     const unread = new Set<string>();
@@ -54,27 +54,36 @@ export class WatchedFolder<T> {
       this.files = files;
       this.values = new Map([...files].flatMap(([name, { value }]) => (value ? [[name, value]] : [])));
     }
-    this.stamp = ageNs > stepOf(mtimeNs) ? mtimeNs : undefined;
+    this.mtimeNs = ageNs > stepOf(mtimeNs) ? mtimeNs : undefined;
     return this.values;
   }
 
-  /** One of the entries. While many files come or go, the others are not looked at again for each. */
+  /**
+   * Returns one entry. If the folder has changed, checks only this file: during an import of many files, it would be
+   * slow to check all others each time.
+   */
   get(name: string): T | undefined {
     const { mtimeNs } = statSync(this.path, { bigint: true });
-    if (mtimeNs === this.stamp && this.unread.size === 0) return this.values.get(name);
+    if (mtimeNs === this.mtimeNs && this.unread.size === 0) return this.values.get(name);
     return this.entry(name, new Set())?.value;
   }
 
-  /** For how long the folder has been as it is. After the clock was set back its stamp lies ahead, maybe for hours. */
-  private ageOf(stamp: bigint): bigint {
+  /**
+   * Nanoseconds since the last change of the folder. After the clock was set back, `mtimeNs` may be hours in the
+   * future: the time since it was first seen counts then.
+   */
+  private ageOf(mtimeNs: bigint): bigint {
     const now = performance.now();
-    if (this.seen?.stamp !== stamp) this.seen = { stamp, at: now };
-    const byClock = BigInt(Date.now()) * 1_000_000n - stamp;
+    if (this.seen?.mtimeNs !== mtimeNs) this.seen = { mtimeNs, at: now };
+    const byClock = BigInt(Date.now()) * 1_000_000n - mtimeNs;
     const bySight = BigInt(Math.floor((now - this.seen.at) * 1e6));
     return byClock > bySight ? byClock : bySight;
   }
 
-  /** Asks for those files alone: a look at thousands of others would take long, and one may stay closed for good. */
+  /**
+   * Whether one of the `unread` files can be opened now. Does not check the others: one file may stay unreadable for
+   * good, and the folder may hold thousands.
+   */
   private isMoreReadable(): boolean {
     return [...this.unread].some((name) => {
       try {
@@ -86,13 +95,13 @@ export class WatchedFolder<T> {
     });
   }
 
-  /** The paths of the files that belong here and cannot be read. */
+  /** Paths of the damaged files. */
   damaged(): string[] {
     this.entries();
     return [...this.files].flatMap(([name, { isDamaged }]) => (isDamaged ? join(this.path, name) : []));
   }
 
-  /** Adds to `unread` what cannot be opened; what was known of such a file still holds. */
+  /** A file that cannot be opened is added to `unread` and keeps its last known value. */
   private entry(name: string, unread: Set<string>): Entry<T> | undefined {
     const path = join(this.path, name);
     try {
@@ -100,7 +109,7 @@ export class WatchedFolder<T> {
       const mark = `${ino} ${size} ${mtimeNs}`;
       const known = this.files.get(name);
       if (known?.mark === mark) return known;
-      return { mark, ...this.readAnew(path, name) };
+      return { mark, ...this.readFile(path, name) };
     } catch (error) {
       // Removed by another process since the folder was listed.
       if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined;
@@ -110,8 +119,8 @@ export class WatchedFolder<T> {
     }
   }
 
-  /** A damaged file stays where it is, so that nothing is lost, and is reported once. */
-  private readAnew(path: string, name: string): Omit<Entry<T>, 'mark'> {
+  /** A damaged file is reported once and stays in place, so that nothing is lost. */
+  private readFile(path: string, name: string): Omit<Entry<T>, 'mark'> {
     const content = readFileSync(path);
     try {
       return { value: this.read(name, content) };

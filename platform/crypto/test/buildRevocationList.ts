@@ -1,4 +1,4 @@
-/** The lists that the tests need and openssl does not make: of any time, scope and issuer. */
+/** Builds revocation lists that openssl cannot make: with any dates, scope and issuer. */
 import { Tag, contextSet } from '../asn1/ber';
 import { der, derInteger, derSequence, derTime } from '../asn1/der';
 import { joinBytes } from '../bytes';
@@ -12,7 +12,7 @@ interface NewEntry {
   readonly time: Date;
   /** CRLReason by its number. */
   readonly reason?: number;
-  /** DER of the Name; in indirect lists, for certificates of another issuer and for those that follow them. */
+  /** DER of the Name. Only in indirect lists: the issuer of this certificate and of those in the entries after it. */
   readonly issuer?: Uint8Array;
 }
 
@@ -42,7 +42,7 @@ function encodeEntry({ serial, time, reason, issuer }: NewEntry): Uint8Array {
   return derSequence(derInteger(serial), derTime(time), ...rest);
 }
 
-/** Makes and signs a revocation list of version 2; gives its DER. */
+/** Returns the DER of a signed revocation list, version 2. */
 export function buildRevocationList(fields: RevocationListFields): Uint8Array {
   const entries = fields.revoked.map(encodeEntry);
   const tbs = derSequence(

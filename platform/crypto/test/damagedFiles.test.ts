@@ -20,7 +20,7 @@ import { parseRequest, verifyRequest } from '../x509/request';
 import { parseRevocationList } from '../x509/revocationList';
 import { answerTimeStamp, openssl, testFile, testFolder, testWorld, type TestWorld } from './openssl';
 
-/** The same damage in every run: a linear congruential generator. */
+/** Returns a function that damages bytes, with the same random numbers in every run (linear congruential generator). */
 function damager(seed: number) {
   const next = (below: number): number => {
     seed = (Math.imul(seed, 1664525) + 1013904223) >>> 0;
@@ -59,7 +59,7 @@ function nested(depth: number): Uint8Array {
   return bytes;
 }
 
-/** Reads the values that are computed on first use as well. */
+/** Reads all properties, because some are parsed only on first use. */
 function readAll(object: object): void {
   for (let shape = object; shape !== Object.prototype; shape = Object.getPrototypeOf(shape) as object) {
     for (const name of Object.getOwnPropertyNames(shape)) void Reflect.get(object, name);
@@ -147,14 +147,17 @@ beforeAll(() => {
 });
 
 const SAMPLES = 3000;
-/** Complaints about our own code instead of the file: missing values, a stack or an allocation that ran away. */
+/**
+ * Error messages that show a fault in the code, not in the file: a missing value, a stack overflow, a huge
+ * allocation.
+ */
 const SLIPS = /undefined|null|is not (a function|iterable)|cannot (convert|mix)|call stack|array|allocation/i;
 
 describe.each(Object.keys(readers) as (keyof typeof readers)[])('a damaged %s', (kind) => {
   it('ends in an error within a moment, or is read', () => {
     const whole = Buffer.from(seeds[kind]);
     readers[kind](whole);
-    // The caller's bytes stay as they are, also those of a Buffer, whose `slice` does not copy.
+    // Readers must not change the caller's bytes. Those of a `Buffer` are at risk, as its `slice` does not copy.
     expect(whole.equals(seeds[kind])).toBe(true);
     const damage = damager(kind.length);
     const samples = [

@@ -1,6 +1,6 @@
 /**
- * The independent counterpart of the tests: the system's openssl with its ZODE engine, and a throw-away
- * authority made with it. Each test file gets its own folder, which goes when its process ends.
+ * An independent implementation to test against: the system's openssl with its ZODE engine, and a test CA made with
+ * it. Each test file has its own folder, which is deleted when its process ends.
  */
 import { spawnSync } from 'node:child_process';
 import { appendFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
@@ -19,7 +19,7 @@ export function testFolder(): string {
     const made = mkdtempSync(join(tmpdir(), 'crypto-test-'));
     const remove = () => rmSync(made, { recursive: true, force: true });
     process.once('exit', remove);
-    // The test runner ends its processes with this signal; the exit event would not come.
+    // The test runner ends its processes with SIGTERM, which does not emit "exit" by itself.
     process.once('SIGTERM', () => process.exit());
     writeFileSync(join(made, 'engine.cnf'), ENGINE);
     folder = made;
@@ -52,7 +52,7 @@ export interface OpensslResult {
   readonly errors: string;
 }
 
-/** Runs openssl and tells how it ended, for tests in which it has to refuse something. */
+/** Like `openssl`, but does not throw if openssl fails. For tests in which it has to refuse something. */
 export function tryOpenssl(args: readonly string[], { input, cwd }: OpensslOptions = {}): OpensslResult {
   const done = spawnSync('openssl', args, {
     cwd: cwd ?? testFolder(),
@@ -64,14 +64,14 @@ export function tryOpenssl(args: readonly string[], { input, cwd }: OpensslOptio
   return { ok: done.status === 0, output: done.stdout, errors: done.stderr.toString() };
 }
 
-/** Runs openssl and gives what it wrote to its standard output; fails with its own complaint. */
+/** Returns the standard output of openssl. Throws with its error output if it fails. */
 export function openssl(args: readonly string[], options?: OpensslOptions): Buffer {
   const { ok, output, errors } = tryOpenssl(args, options);
   if (!ok) throw new Error(`openssl ${args.join(' ')}\n${errors}`);
   return output;
 }
 
-/** Writes bytes into the test folder (or a folder below it) and gives the path. */
+/** Writes a file in the test folder or a folder below it, and returns its path. */
 export function testFile(name: string, content: Uint8Array | string): string {
   const path = join(testFolder(), name);
   mkdirSync(join(path, '..'), { recursive: true });
@@ -94,7 +94,7 @@ const KEYS = {
 
 export type TestKey = keyof typeof KEYS;
 
-/** Somebody with a certificate and its key: paths of PEM files for openssl, DER bytes for the layer. */
+/** A certificate and its private key: as PEM files for openssl, as DER for the tested code. */
 export interface Holder {
   readonly certificateFile: string;
   readonly keyFile: string;
@@ -104,7 +104,7 @@ export interface Holder {
 }
 
 export interface HolderOptions {
-  /** As openssl takes it: /CN=Name/O=Organisation/C=RU. */
+  /** In openssl's form: /CN=Name/O=Organisation/C=RU. */
   readonly subject: string;
   readonly key?: TestKey;
   /** Extension lines in openssl's own form, for example "basicConstraints = critical, CA:TRUE". */
@@ -145,7 +145,7 @@ export class TestAuthority implements Holder {
   readonly key: Uint8Array;
   private readonly dir: string;
 
-  /** Without an issuer it is a root that signs itself. */
+  /** Without `issuer`, makes a self-signed root. */
   constructor(options: HolderOptions, issuer?: TestAuthority) {
     this.dir = join(testFolder(), `authority${++made}`);
     mkdirSync(this.dir);
@@ -192,7 +192,7 @@ commonName = optional
     return this.sign(this.request(options), options, []);
   }
 
-  /** Issues a certificate on somebody's PKCS#10 request (PEM) and gives it as DER. */
+  /** Issues a certificate for a PKCS#10 request (PEM) and returns its DER. */
   issueOn(requestPem: Uint8Array, options: Omit<HolderOptions, 'subject' | 'key'> = {}): Uint8Array {
     const name = `request${++made}`;
     const requestFile = join(this.dir, `${name}.req`);
@@ -237,7 +237,10 @@ commonName = optional
     this.ca(['-revoke', holder.certificateFile, '-crl_reason', reason]);
   }
 
-  /** The list that holds this certificate alone, revoked with openssl's own options; the next one forgets it. */
+  /**
+   * Returns a revocation list with this certificate. Later lists do not contain it. `reason` holds arguments for
+   * openssl.
+   */
   revocationListWith(holder: Pick<Holder, 'certificateFile'>, reason: readonly string[]): Uint8Array {
     const index = join(this.dir, 'index.txt');
     const before = readFileSync(index);
@@ -247,7 +250,7 @@ commonName = optional
     return list;
   }
 
-  /** The revocation list of this moment, as DER. */
+  /** Returns the current revocation list, as DER. */
   revocationList({ days = 30 }: { days?: number } = {}): Uint8Array {
     this.ca(['-gencrl', '-crldays', String(days), '-out', 'list.pem']);
     return pemToDer(join(this.dir, 'list.pem'), 'X509 CRL');
@@ -289,7 +292,7 @@ tsa_name = yes
   return new Uint8Array(readFileSync(join(dir, 'reply')));
 }
 
-/** The authority that most tests share: two levels, people of every kind, and the services. */
+/** The certificates that most tests share: a root, an issuing CA, all kinds of people, and the services. */
 export interface TestWorld {
   readonly root: TestAuthority;
   readonly issuer: TestAuthority;
@@ -344,7 +347,7 @@ function makeWorld(): TestWorld {
   };
 }
 
-/** What a forger can make at home: authority, person and services with the names of the real ones, but other keys. */
+/** A forgery of `testWorld`: CAs, a person and services with the same names, but other keys. */
 export function homeMadeWorld(): TestWorld {
   const root = new TestAuthority({ subject: '/CN=Корневой УЦ/O=Проверка/C=RU', key: 'zode512' });
   const issuer = new TestAuthority({ subject: '/CN=Выпускающий УЦ/O=Проверка/C=RU' }, root);
@@ -360,10 +363,10 @@ export function homeMadeWorld(): TestWorld {
   };
 }
 
-/** OCSP and time-stamp service of the world on a loopback port; `requests` counts what was asked. */
+/** Starts an OCSP and a time-stamp service on a loopback port. `requests` counts the requests to each. */
 export async function serveWorld(
   { issuer, ocspResponder, stampService }: TestWorld = testWorld(),
-  /** With its certificate the connections are protected. */
+  /** If given, the services use HTTPS with this certificate. */
   host?: Holder,
 ) {
   const requests = { ocsp: 0, stamp: 0 };

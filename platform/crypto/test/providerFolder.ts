@@ -9,7 +9,7 @@ import { parseCertificate } from '../x509/certificate';
 import { parseRevocationList } from '../x509/revocationList';
 import { testFolder, type Holder, type TestWorld } from './openssl';
 
-/** Settings with a folder of their own, and sealing that keeps keys unreadable on disk. */
+/** Settings with a new temporary folder. Keys are really encrypted on disk. */
 export function aProviderFolder(): ProviderSettings {
   const key = randomBytes(32);
   return {
@@ -27,7 +27,7 @@ export function aProviderFolder(): ProviderSettings {
   };
 }
 
-/** Fills the current provider as a user would: the root trusted, the issuer and the lists known. */
+/** Fills the current provider as a user would: with a trusted root, the issuer and the revocation lists. */
 export function trustWorld({ root, issuer, revocationLists }: TestWorld): void {
   const { stores } = provider();
   stores.add('ROOT', { type: 'CERTIFICATE', object: parseCertificate(root.certificate) });
@@ -35,7 +35,7 @@ export function trustWorld({ root, issuer, revocationLists }: TestWorld): void {
   for (const list of revocationLists) stores.add('CA', { type: 'CRL', object: parseRevocationList(list) });
 }
 
-/** Somebody's certificate in MY and its key in a container; gives the certificate. */
+/** Stores the holder's certificate in MY and the key in a container. */
 export function installHolder(holder: Holder): Certificate {
   const { stores, containers } = provider();
   const object = parseCertificate(holder.certificate);
@@ -46,7 +46,7 @@ export function installHolder(holder: Holder): Certificate {
   return new Certificate({ data: object });
 }
 
-/** Waits for an operation that reports through a callback. */
+/** Turns a function with a callback into a promise. */
 export const done = <T = void>(start: (callback: Callback<T>) => void): Promise<T> =>
   new Promise((resolve, reject) => {
     start((error, result) => (error === null ? resolve(result as T) : reject(new Error(error))));

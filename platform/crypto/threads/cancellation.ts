@@ -3,58 +3,63 @@ import { getEnvironmentData, setEnvironmentData } from 'node:worker_threads';
 
 const KEY = 'crypto: stopping';
 
-/** Seen by the process and by every thread that it starts. */
+/** The process and all its threads share this flag through their environment data. */
 function sharedFlag(): Int32Array {
   const known = getEnvironmentData(KEY) as Int32Array | undefined;
-  const flag = known ?? new Int32Array(new SharedArrayBuffer(Int32Array.BYTES_PER_ELEMENT));
-  if (!known) setEnvironmentData(KEY, flag);
-  return flag;
+  const stopFlag = known ?? new Int32Array(new SharedArrayBuffer(Int32Array.BYTES_PER_ELEMENT));
+  if (!known) setEnvironmentData(KEY, stopFlag);
+  return stopFlag;
 }
 
-const flag = sharedFlag();
+const stopFlag = sharedFlag();
 
-/** Lets every file that is being written fail, so that the process leaves no half of one behind when it ends. */
-export const stopWriting = (): void => void Atomics.store(flag, 0, 1);
+/**
+ * Makes all file operations of the process and its threads fail, so that they delete their partial files before the
+ * process ends.
+ */
+export const stopWriting = (): void => void Atomics.store(stopFlag, 0, 1);
 
-/** Of the call that this thread works on. */
-let mark: Int32Array | undefined;
+let currentCancelFlag: Int32Array | undefined;
 
-/** Work on files looks at this between two pieces. */
+/** Called for each chunk of a file that is read or written. */
 export function throwIfCancelled(): void {
-  if (Atomics.load(flag, 0) === 1) throw new Error('Программа завершает работу');
-  if (mark && Atomics.load(mark, 0) === 1) throw new Error('Операция отменена');
+  if (Atomics.load(stopFlag, 0) === 1) throw new Error('Программа завершает работу');
+  if (currentCancelFlag && Atomics.load(currentCancelFlag, 0) === 1) throw new Error('Операция отменена');
 }
 
-/** Runs a function of a thread that its caller may stop, as long as it does not wait. */
-export function withCancelFlag<T>(of: Int32Array | undefined, run: () => T): T {
-  mark = of;
+/** Lets the caller of a thread cancel `run` through `callerFlag`. Works only until the first `await` in `run`. */
+export function withCancelFlag<T>(callerFlag: Int32Array | undefined, run: () => T): T {
+  currentCancelFlag = callerFlag;
   try {
     return run();
   } finally {
-    mark = undefined;
+    currentCancelFlag = undefined;
   }
 }
 
 const signals = new AsyncLocalStorage<AbortSignal | undefined>();
-const marks = new WeakMap<AbortSignal, Int32Array>();
+const cancelFlags = new WeakMap<AbortSignal, Int32Array>();
 
-/** Whatever threads do for this work, they leave as soon as the signal comes. */
+/** Aborting `signal` cancels the file operations in threads that `work` has started. */
 export const withAbortSignal = <T>(signal: AbortSignal | undefined, work: () => T): T =>
   signals.run(signal, work);
 
-/** The signal that stops the work in which this is asked. */
+/** The signal of the enclosing `withAbortSignal`. */
 export const signalOfCaller = (): AbortSignal | undefined => signals.getStore();
 
-/** The mark by which threads see the signal of the work that calls them. */
+/**
+ * A shared flag that becomes 1 when `signalOfCaller()` aborts. A busy thread can read it, but would not receive an
+ * event.
+ */
 export function callerCancelFlag(): Int32Array | undefined {
   const signal = signalOfCaller();
   if (!signal) return undefined;
-  const known = marks.get(signal);
+  const known = cancelFlags.get(signal);
   if (known) return known;
-  const made = new Int32Array(new SharedArrayBuffer(Int32Array.BYTES_PER_ELEMENT));
-  const set = (): void => void Atomics.store(made, 0, 1);
+  const cancelFlag = new Int32Array(new SharedArrayBuffer(Int32Array.BYTES_PER_ELEMENT));
+  const set = (): void => void Atomics.store(cancelFlag, 0, 1);
   if (signal.aborted) set();
   else signal.addEventListener('abort', set, { once: true });
-  marks.set(signal, made);
-  return made;
+  cancelFlags.set(signal, cancelFlag);
+  return cancelFlag;
 }

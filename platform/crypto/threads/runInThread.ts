@@ -11,7 +11,7 @@ export interface ThreadCall {
   readonly stop?: Int32Array;
 }
 
-/** What a thread gets that answers one call while its caller stands still. */
+/** `workerData` of a thread that answers a single call while the calling thread is blocked. */
 export interface BlockingCall extends ThreadCall {
   readonly port: MessagePort;
   readonly done: Int32Array;
@@ -22,7 +22,7 @@ type Result<Name extends keyof ThreadFunctions> = Awaited<ReturnType<ThreadFunct
 
 const threadFile = (): string => builtFile('cryptoThread.js');
 
-/** Whoever works on many files takes as many threads as the computer has cores: two are left for everybody else. */
+/** A batch uses at most one thread per core. The other two are for calls that must not wait for the batch. */
 const pool = new ThreadPool(threadFile, availableParallelism() + 2, availableParallelism());
 
 /** Runs an operation on files in a thread. */
@@ -36,10 +36,10 @@ export function runInThread<Name extends keyof ThreadFunctions>(
   >;
 }
 
-/** Longer than any network service is given to answer. */
+/** Longer than the timeout of any network request. */
 const BLOCKING_MS = 300_000;
 
-/** The same for callers that cannot wait any other way: the calling thread stands still meanwhile. */
+/** Like `runInThread`, but for synchronous callers: blocks the calling thread until the result is there. */
 export function runBlocking<Name extends keyof ThreadFunctions>(
   name: Name,
   message: Message<Name>,

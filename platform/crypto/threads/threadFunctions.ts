@@ -40,7 +40,7 @@ export interface SignMessage {
 
 export interface VerifyMessage {
   readonly contentType: string;
-  /** As it stands in the file: much less to hand over than what was read from it. */
+  /** The encoded SignerInfo: faster to copy to the thread than the parsed one. */
   readonly signer: Uint8Array;
   readonly certificate: Uint8Array;
   readonly content?: Content;
@@ -48,13 +48,13 @@ export interface VerifyMessage {
 
 export interface EncryptMessage extends Omit<EncryptRequest, 'recipients'> {
   readonly recipients: readonly Uint8Array[];
-  /** Without one the answer holds the bytes. */
+  /** Path of the output file. Without it, the result is returned as bytes. */
   readonly target?: string;
 }
 
 export interface DecryptMessage {
   readonly from: Place;
-  /** Without one the answer holds the bytes. */
+  /** Path of the output file. Without it, the result is returned as bytes. */
   readonly target?: string;
   readonly keys: readonly { readonly certificate: Uint8Array; readonly pkcs8: Uint8Array }[];
   readonly refusal?: string;
@@ -64,7 +64,7 @@ export interface OcspMessage {
   readonly certificate: Uint8Array;
   readonly issuer: Uint8Array;
   readonly service?: ServiceConnection;
-  /** Of protected connections. */
+  /** PEM texts, for TLS connections. */
   readonly trustedRoots: readonly string[];
 }
 
@@ -77,10 +77,13 @@ const signRequest = ({ certificate, pkcs8, chain, stamps: _, ...rest }: SignMess
   chain: certificates(chain),
 });
 
-/** Signs at once; for a signature without stamps. */
+/** Signs in the calling thread and ignores `stamps`, which need the network. */
 export const signNow = (message: SignMessage): SignedData => sign(signRequest(message));
 
-/** The operations on files: each takes and gives what can be sent from thread to thread. */
+/**
+ * The operations that threads run. Arguments and results are copied between threads, so they must be
+ * structured-cloneable.
+ */
 export const threadFunctions = {
   read: (from: Place): SignedData => readSignedData(from),
 
@@ -111,13 +114,13 @@ export const threadFunctions = {
     });
   },
 
-  /** Nothing for an algorithm that is not known. */
+  /** Returns undefined if the hash algorithm (an OID) is unknown. */
   digest({ content, algorithm }: { content: Content; algorithm: string }): Uint8Array | undefined {
     const hash = hashNameByOid(algorithm);
     return hash && digestContent(content, hash);
   },
 
-  /** What is wrong with a time stamp; nothing for one that holds. */
+  /** Returns why a time stamp is invalid, or undefined if it is valid. */
   refuseStamp(question: StampQuestion): TimeStampRefusal | undefined {
     const verdict = checkStamp(question);
     return verdict.state === 'valid' ? undefined : verdict.reason;
@@ -128,7 +131,7 @@ export const threadFunctions = {
     return target === undefined ? encryptBytes(request) : encryptFile(request, target);
   },
 
-  /** The answer (DER) of the certificate's OCSP service, or of the given one. */
+  /** Returns the OCSP response (DER) from `service`, or else from the address in the certificate. */
   async askOcsp({ certificate, issuer, service, trustedRoots }: OcspMessage): Promise<Uint8Array> {
     const subject = { certificate: parseCertificate(certificate), issuer: parseCertificate(issuer) };
     const send: SendRequest = (request) => sendRequest({ ...request, trustedRoots });

@@ -45,7 +45,7 @@ describe('chains', () => {
   }
   const chain = (holder: Holder, ...above: Holder[]): Case => ({ holder, above, trusted: above.at(-1)! });
 
-  /** A person below an authority with these extensions, which stands below the root. */
+  /** The chain of a person whose CA has these extensions and is directly below the root. */
   function below(
     extensions: readonly string[],
     person: readonly string[] = PERSON,
@@ -59,7 +59,7 @@ describe('chains', () => {
     const lower = new TestAuthority({ subject: '/CN=Lower', key }, top);
     return chain(lower.issue({ subject: '/CN=Person', key }), lower, top);
   }
-  /** The chain of somebody who calls an authority of his own "Root". */
+  /** A chain that ends in a forged CA named "Root". */
   function homeMade(): Case {
     const twin = new TestAuthority({ subject: '/CN=Root/C=RU', key: 'zode512' });
     return { ...chain(twin.issue({ subject: '/CN=Ivan/C=RU' }), twin), trusted: root };
@@ -203,7 +203,8 @@ describe('chains', () => {
     expect(buildChain(read(ivan), stores)).toContain(stores.intermediates[2]);
     expect(buildChain(read(ivan), { ...stores, revocationLists: undefined })).not.toContain(old);
 
-    // Whether a suspension has ended is found out only about the certificates of the chain.
+    // Prefers a suspended CA certificate to a revoked one: only certificates in the returned chain are checked again,
+    // and the suspension may have ended.
     const suspended = again({ notAfter: daysAway(90) });
     const held = parseCertificate(suspended);
     const intermediates = [parseCertificate(replaced), held, read(middle)];
@@ -270,7 +271,7 @@ describe('revocation lists', () => {
     readonly signer?: Holder;
     readonly from?: Date;
     readonly until?: Date;
-    /** The reason for which the person is revoked. */
+    /** CRLReason for the person's revocation. Without it, the list does not contain the person. */
     readonly reason?: number;
     readonly revoked?: Date;
     readonly extensions?: readonly TypedExtension[];

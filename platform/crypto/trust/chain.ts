@@ -28,34 +28,37 @@ const FAULTS = [
 ] as const;
 export type ChainFault = (typeof FAULTS)[number];
 
-/** One certificate of the chain with all that is wrong with it; an empty list when nothing is. */
+/** One certificate of a chain. `faults` is empty if it is valid. */
 export interface ChainLink {
   readonly certificate: CertificateData;
   readonly faults: readonly ChainFault[];
   readonly revokedAt?: Date;
-  /** It is only suspended, for sure or maybe as no reason is given: newer revocation data may say that this has ended. */
+  /** The revocation is only a suspension, which may have ended since. "maybe" if no reason is given. */
   readonly isOnHold?: true | 'maybe';
-  /** Beside "revocationUnknown": the revocation data at hand are of this later time, by the computer's clock. */
+  /**
+   * Only with "revocationUnknown": the date of revocation data that lies in the future. The computer's clock may be
+   * slow.
+   */
   readonly clearedFrom?: Date;
-  /** The revocation data show that it was not revoked until then. */
+  /** Until when the revocation data proves that the certificate was not revoked. */
   readonly clearedUntil?: Date;
-  /** Beside "issuerNotFound": a certificate with the issuer's name is there, but it is that of another key. */
+  /** Only with "issuerNotFound": there is a certificate with the issuer's name, but with another key. */
   readonly hasIssuersNamesake?: boolean;
 }
 
-/** `links` begin with the certificate that was asked about; the last one of a valid chain is a trusted root. */
+/** `links` starts with the checked certificate. In a valid chain, the last link is a trusted root. */
 export type ChainResult =
   | { readonly state: 'valid'; readonly links: readonly ChainLink[] }
   | {
       readonly state: 'invalid';
-      /** The gravest fault of the chain: behind "expired" and "revocationUnknown" nothing worse is hidden. */
+      /** The gravest fault in the whole chain, by the order of `FAULTS`. */
       readonly reason: ChainFault;
       readonly links: readonly ChainLink[];
     };
 
 export interface ChainStores {
   readonly intermediates: readonly CertificateData[];
-  /** The certificates that the user trusts; those that do not sign themselves are never an anchor. */
+  /** Certificates that the user trusts. Only self-signed ones are trust anchors. */
   readonly roots: readonly CertificateData[];
 }
 
@@ -63,20 +66,25 @@ export interface ChainQuestion extends ChainStores {
   readonly certificate: CertificateData;
   readonly revocationLists?: readonly RevocationListData[];
   readonly ocspResponses?: readonly OcspAnswer[];
-  /** Until when an earlier check has found a certificate not revoked; counts once it has expired. */
+  /**
+   * Returns until when earlier checks proved that the certificate was not revoked. Used only for expired
+   * certificates.
+   */
   readonly wasClearedUntil?: (certificate: CertificateData, issuer: CertificateData) => Date | undefined;
   /** The moment at which the certificate has to be valid. */
   readonly time: Date;
-  /** The moment of the check when `time` lies in the past: later revocation data count as well. */
+  /** The time of the check, if `time` is in the past. Revocation data from after `time` counts as well. */
   readonly now?: Date;
   readonly purpose?: ChainPurpose;
-  /** Whether a certificate without usable revocation data is a fault; "required" when not given. */
+  /**
+   * Whether missing revocation data is a fault. Defaults to "required"; "ignored" skips revocation checks altogether.
+   */
   readonly revocation?: 'required' | 'ignored';
 }
 
 /** Longer than any real chain. */
 const MAX_LENGTH = 16;
-/** Candidates tried as an issuer in one search; more appear only where somebody wants to keep us busy. */
+/** Limit for issuer candidates in one search. Only a hostile file has more. */
 const MAX_TRIES = 40;
 
 interface Path {
@@ -88,13 +96,16 @@ interface Path {
 
 const isSame = (a: CertificateData, b: CertificateData): boolean => a === b || equalBytes(a.der, b.der);
 
-/** Whether the issuer's key is the one that the certificate names; undefined when one of them names none. */
+/**
+ * Whether the issuer has the key identifier that the certificate names. Undefined if one of the two has no
+ * identifier.
+ */
 const fitsKeyId = (
   { authorityKeyId }: CertificateData,
   { subjectKeyId }: CertificateData,
 ): boolean | undefined => authorityKeyId && subjectKeyId && equalBytes(authorityKeyId, subjectKeyId);
 
-/** All ways from a certificate upwards, the likelier ones first, each found when it is asked for. */
+/** Yields all possible chains from a certificate to a root or to a missing issuer, the likeliest first. */
 function* findPaths(certificate: CertificateData, { intermediates, roots }: ChainStores): Generator<Path> {
   let tries = 0;
   const isAnchor = (one: CertificateData): boolean =>
@@ -105,7 +116,7 @@ function* findPaths(certificate: CertificateData, { intermediates, roots }: Chai
       const fits = fitsKeyId(child, one);
       return fits === undefined ? 1 : fits ? 0 : 2;
     };
-    // Of renewed ones the latest is in force, and names the addresses that still answer.
+    // Latest first: if a CA certificate was renewed, the latest one is valid, and its revocation addresses still work.
     const named = (all: readonly CertificateData[]): CertificateData[] =>
       all
         .filter((one) => sameName(one.subject, child.issuer))
@@ -126,7 +137,7 @@ function* findPaths(certificate: CertificateData, { intermediates, roots }: Chai
     let isForged = false;
     const tried: CertificateData[] = [];
     for (const issuer of path.length < MAX_LENGTH ? issuersOf(last) : []) {
-      // The same holder with the same key again: a loop, or the same certificate from two stores.
+      // Skip loops (the same name and key again) and certificates that are in several stores.
       const isKnown =
         [...path, ...tried].some((one) => isSame(one, issuer)) ||
         path.some((one) => isSameHolder(one, issuer));
@@ -150,8 +161,8 @@ const isSameHolder = (a: CertificateData, b: CertificateData): boolean =>
   equalBytes(a.spki, b.spki) && sameName(a.subject, b.subject);
 
 /**
- * The certificate first, then its issuers; ends before a root when an issuer is missing. Authorities renew their certificates for
- * the same key: of several ways up, one that holds is taken.
+ * Returns the certificate and its issuers, up to the root or to the last issuer that can be found. If there are
+ * several chains, because a CA has renewed its certificate, prefers a valid one.
  */
 export function buildChain(
   certificate: CertificateData,
@@ -162,7 +173,7 @@ export function buildChain(
   return validateChain(question).links.map((link) => link.certificate);
 }
 
-/** Tries the ways to the trusted roots until one holds; otherwise tells about the best one. */
+/** Returns the first valid chain to a trusted root. Without one, returns the chain with the least grave faults. */
 export function validateChain(question: ChainQuestion): ChainResult {
   let best: ChainLink[] | undefined;
   let incomplete: Path | undefined;
@@ -180,24 +191,24 @@ export function validateChain(question: ChainQuestion): ChainResult {
 }
 
 /**
- * Whether a way has fewer of the gravest faults in which the two differ. Where only revocation data are missing, a way may still turn
- * out to hold.
+ * Whether `links` has fewer faults than `others`, counting only the gravest kind of fault in which they differ. A
+ * chain that merely lacks revocation data may still prove to be valid.
  */
 function isBetter(links: readonly ChainLink[], others: readonly ChainLink[]): boolean {
   const count = (all: readonly ChainLink[], fault: ChainFault): number =>
     all.filter(({ faults }) => faults.includes(fault)).length;
-  const holds = (all: readonly ChainLink[]): number => all.filter(({ isOnHold }) => isOnHold).length;
+  const suspended = (all: readonly ChainLink[]): number => all.filter(({ isOnHold }) => isOnHold).length;
   const differences = [
     ...FAULTS.map((fault) => count(links, fault) - count(others, fault)),
-    // A suspension may have ended since.
-    holds(others) - holds(links),
+    // Prefer a suspended certificate to a revoked one, as the suspension may have ended.
+    suspended(others) - suspended(links),
   ];
   return (differences.find((difference) => difference !== 0) ?? 0) < 0;
 }
 
 /**
- * What keeps a member of a chain from being valid, in itself or on the way to its root; undefined when nothing does.
- * What is wrong with it as the issuer of those before it is no fault of its own.
+ * Returns the gravest fault that makes the certificate at index `member` invalid: its own or one of its issuers'.
+ * Ignores faults that it only has as an issuer of the certificates before it.
  */
 export function gravestFault(
   links: readonly ChainLink[],
@@ -214,7 +225,10 @@ export function gravestFault(
   return undefined;
 }
 
-/** RFC 5280, 4.2.1.9: counts the authorities between the one at `i` and the member; renewed keys do not count. */
+/**
+ * RFC 5280, 4.2.1.9: `pathLength` limits the number of CAs between `i` and `member`. Self-issued certificates do not
+ * count.
+ */
 const isPathTooLong = (certificates: readonly CertificateData[], i: number, member = 0): boolean =>
   certificates.slice(member + 1, i).filter((one) => !isSelfIssued(one)).length >
   (certificates[i]!.basicConstraints?.pathLength ?? Infinity);
@@ -263,7 +277,7 @@ function checkPath({ certificates, end, hasIssuersNamesake }: Path, question: Ch
       const clearedUntil = nextUpdate && (nextUpdate < now ? nextUpdate : now);
       return { certificate, faults: [...faults], ...(clearedUntil && { clearedUntil }) };
     }
-    // Authorities forget expired certificates, so there is nothing more to be learned about one.
+    // For an expired certificate, missing revocation data is no additional fault: CAs drop it from their lists.
     const isMissed = !faults.has('expired') && !wasCleared(certificate, issuer, { ...question, now });
     if (isMissed && !(i === 0 && isNeverRevoked(certificate, purpose))) {
       faults.add('revocationUnknown');
@@ -273,7 +287,10 @@ function checkPath({ certificates, end, hasIssuersNamesake }: Path, question: Ch
   });
 }
 
-/** As long as the certificate is in force, its authority can be asked. */
+/**
+ * Whether earlier checks proved that an expired certificate was not revoked at `time`. For others, the CA can be
+ * asked.
+ */
 function wasCleared(
   certificate: CertificateData,
   issuer: CertificateData,
@@ -286,11 +303,14 @@ function wasCleared(
 const isAuthority = ({ basicConstraints, keyUsage }: CertificateData): boolean =>
   (basicConstraints?.ca ?? false) && (!keyUsage || keyUsage.includes('keyCertSign'));
 
-/** An authority answers OCSP requests for its own certificates without being marked for it. */
+/** A CA may sign OCSP responses about its own certificates without the extended key usage for it. */
 const isFitFor = (certificate: CertificateData, purpose: ChainPurpose): boolean =>
   isMeantFor(certificate, purpose) || (purpose === 'ocspSigning' && isAuthority(certificate));
 
-/** RFC 5280, 6.1.3: the names of a renewed authority are left alone, those of the last certificate never. */
+/**
+ * RFC 5280, 6.1.3: name constraints do not apply to self-issued CA certificates, but always to the checked
+ * certificate.
+ */
 function isWithinNames(certificates: readonly CertificateData[], i: number): boolean {
   const certificate = certificates[i]!;
   if (i > 0 && isSelfIssued(certificate)) return true;

@@ -5,27 +5,30 @@ import { sameName } from '../x509/names';
 import type { Revocation, RevocationListData } from '../x509/revocationList';
 import { isSignedBy } from './signedBy';
 
-/** Clocks of authorities and workstations differ by this much without anybody being at fault. */
+/** Tolerated difference between the clocks of CAs and of this computer. */
 export const CLOCK_SKEW_MS = 5 * 60_000;
 
-/** The one reason that can be taken back. */
+/** CRLReason certificateHold: a suspension, the only revocation that can end. */
 export const ON_HOLD = 6;
 
-/** In a list of changes: the hold of an earlier list has ended. */
-const TAKEN_BACK = 8;
+/** CRLReason in delta lists: the suspension from an earlier list has ended. */
+const REMOVE_FROM_CRL = 8;
 
-/** What one source says about a certificate at the time asked for. */
+/** What one revocation list or OCSP response says about a certificate at the time asked for. */
 export type RevocationStatus =
   | {
       readonly state: 'good';
       readonly thisUpdate: Date;
-      /** Missing if the list or answer names the certificate all the same, as revoked after the time asked for. */
+      /** Undefined if the certificate was revoked later than the time asked for. */
       readonly nextUpdate?: Date;
     }
   | (Revocation & { readonly state: 'revoked'; readonly thisUpdate: Date })
   | {
       readonly state: 'unknown';
-      /** A list that would clear the certificate is of this later time: the computer's clock may be slow. */
+      /**
+       * The date of a list that would clear the certificate, but is dated in the future. The computer's clock may be
+       * slow.
+       */
       readonly clearedFrom?: Date;
     };
 
@@ -34,13 +37,13 @@ export interface StatusQuestion {
   readonly issuer: CertificateData;
   readonly time: Date;
   readonly now: Date;
-  /** Tells the revocations that count for the time before them as well; none when not given. */
+  /** Returns whether a revocation also counts for the time before it, as for a stolen key. By default none does. */
   readonly countsAlways?: (revocation: Revocation) => boolean;
 }
 
 /**
- * Whether a certificate was revoked only after the time asked about. As of now whatever an authority has published
- * counts at once: its clock may be ahead of ours.
+ * Whether the certificate was revoked only after `time`. Always false if `time` is now: a revocation that seems to be
+ * in the future comes from a CA whose clock is ahead.
  */
 export const isRevokedLater = (
   { time, now, countsAlways }: Pick<StatusQuestion, 'time' | 'now' | 'countsAlways'>,
@@ -50,27 +53,32 @@ export const isRevokedLater = (
   return time < now && revokedAt > time && invalidSince > time && !countsAlways?.(revocation);
 };
 
-/** The reasons that report a stolen key: of the holder, of an authority, of an attribute authority. */
-const STOLEN_KEY: readonly (number | undefined)[] = [1, 2, 10];
+/** CRLReasons for a stolen key: of the holder, of a CA, of an attribute authority. */
+const KEY_COMPROMISE: readonly (number | undefined)[] = [1, 2, 10];
 
 /**
- * Whoever has the key of a service that dates what it signs can date it back to before the revocation. RFC 3161, 4:
- * without a reason that has to be assumed.
+ * Whether the key of a revoked time-stamp or OCSP service may be stolen. A thief can date new signatures back to
+ * before the revocation. RFC 3161, 4: without a reason, this has to be assumed.
  */
 export const mayBeBackdated = ({ reason }: Revocation): boolean =>
-  reason === undefined || STOLEN_KEY.includes(reason);
-
-/** The same for the authorities above such a service, which have to be reported. */
-export const isKeyStolen = ({ reason }: Revocation): boolean => STOLEN_KEY.includes(reason);
+  reason === undefined || KEY_COMPROMISE.includes(reason);
 
 /**
- * What a revocation list says. Only a list signed with the very key that signed the certificate counts: authorities
- * that changed their key keep a list for each. To clear a certificate a list also has to be understood and of its time.
+ * Like `mayBeBackdated`, but for the CAs above a time-stamp or OCSP service: a revocation without a reason does not
+ * count as theft.
+ */
+export const isKeyStolen = ({ reason }: Revocation): boolean => KEY_COMPROMISE.includes(reason);
+
+/**
+ * Reads the certificate's status from a revocation list. The list must be signed with the key that signed the
+ * certificate, because a CA that has changed its key keeps one list for each. To clear the certificate, the list must
+ * also be current and have no unknown critical extensions.
  */
 export function statusFromCrl(list: RevocationListData, question: StatusQuestion): RevocationStatus {
   const { certificate, issuer, now } = question;
   if (!sameName(list.issuer, certificate.issuer) || !isSignedBy(list, issuer)) return { state: 'unknown' };
-  // Of one key's certificates some may say that it signs lists, and others not: whom it has revoked is revoked by all.
+  // Without `cRLSign` the list can revoke, but not clear: the CA may have another certificate for this key that
+  // allows it to sign lists.
   const mayClearAnybody = issuer.keyUsage?.includes('cRLSign') ?? true;
   const { thisUpdate, nextUpdate } = list;
   const entry = list.find(certificate);
@@ -82,15 +90,15 @@ export function statusFromCrl(list: RevocationListData, question: StatusQuestion
   const isFresh = !!nextUpdate && isConclusive(question, thisUpdate, nextUpdate);
   if (!entry) return isFresh && covers(list, certificate) ? good : { state: 'unknown' };
   if (isRevokedLater(question, entry)) return good;
-  // Who is revoked stays so, however old the list is; a hold may have ended since.
-  if ((entry.reason === ON_HOLD || entry.reason === TAKEN_BACK) && !isFresh) return { state: 'unknown' };
-  if (entry.reason === TAKEN_BACK) return good;
+  // A revocation is permanent, so even an old list proves it. A suspension may have ended since.
+  if ((entry.reason === ON_HOLD || entry.reason === REMOVE_FROM_CRL) && !isFresh) return { state: 'unknown' };
+  if (entry.reason === REMOVE_FROM_CRL) return good;
   return { state: 'revoked', thisUpdate, ...entry };
 }
 
 /**
- * Whether data from `thisUpdate` to `nextUpdate` can show that nothing was wrong at the time. Authorities forget
- * certificates once they have expired.
+ * Whether data that is valid from `thisUpdate` to `nextUpdate` can prove that the certificate was not revoked at
+ * `time`. Data from after its expiry cannot, because CAs drop expired certificates.
  */
 export const isConclusive = (
   { certificate, time }: StatusQuestion,
@@ -100,13 +108,20 @@ export const isConclusive = (
   nextUpdate.getTime() >= time.getTime() - CLOCK_SKEW_MS &&
   thisUpdate.getTime() <= certificate.notAfter.getTime() + CLOCK_SKEW_MS;
 
-const HEEDED: readonly string[] = [ExtensionOid.issuingDistributionPoint, ExtensionOid.deltaCrlIndicator];
+const SUPPORTED_CRITICAL: readonly string[] = [
+  ExtensionOid.issuingDistributionPoint,
+  ExtensionOid.deltaCrlIndicator,
+];
 
-/** Lists that hold other issuers' certificates too and lists with unknown demands are left aside. */
+/**
+ * False for indirect lists, which contain certificates of other issuers, and for lists with unknown critical
+ * extensions.
+ */
 const isUnderstood = ({ scope, extensions }: RevocationListData): boolean =>
-  !scope?.indirect && [...extensions].every(([oid, { critical }]) => !critical || HEEDED.includes(oid));
+  !scope?.indirect &&
+  [...extensions].every(([oid, { critical }]) => !critical || SUPPORTED_CRITICAL.includes(oid));
 
-/** Whether the certificate would stand in the list if it were revoked, for whatever reason. */
+/** Whether the list would contain the certificate if it were revoked, for any reason. */
 function covers({ scope, extensions, isDelta }: RevocationListData, certificate: CertificateData): boolean {
   if (isDelta) return false;
   if (!scope) return true;
@@ -117,14 +132,14 @@ function covers({ scope, extensions, isDelta }: RevocationListData, certificate:
     readWhole(extensions.get(ExtensionOid.issuingDistributionPoint)!.value, Tag.sequence),
   );
   if (!list.some(({ tag }) => tag === contextSet(0))) return true;
-  // The list is one of several parts: the certificate has to name it.
+  // The CA has split its list into parts, and the certificate must name the address of this part.
   const own = certificate.extensions.get(ExtensionOid.crlDistributionPoints);
   const points = own ? childrenOf(readWhole(own.value, Tag.sequence)) : [];
   const named = points.flatMap((point) => fullNames(childrenOf(point)));
   return fullNames(list).some((name) => named.includes(name));
 }
 
-/** The full names in the fields of a distribution point, each as the text of its bytes. */
+/** The full names of a distribution point, each as its encoded bytes in a Latin-1 string. */
 function fullNames(fields: readonly BerValue[]): string[] {
   const name = fields.find(({ tag }) => tag === contextSet(0));
   const full = name && childrenOf(name).find(({ tag }) => tag === contextSet(0));

@@ -5,10 +5,10 @@ import { proxyRefusal } from '../../http/proxyRefusal';
 import type { CertificateData } from '../x509/certificate';
 import { toPem } from '../x509/pem';
 
-/** Where a network service stands and how it is reached. */
+/** The address of a network service and how to connect to it. */
 export interface ServiceConnection extends Pick<HttpRoute, 'proxy' | 'lookup' | 'trustedRoots'> {
   readonly url: string;
-  /** The service's own Basic login. */
+  /** HTTP Basic login to the service itself, not to the proxy. */
   readonly login?: Login;
   /** For the whole exchange, redirects included. */
   readonly timeoutMs?: number;
@@ -23,14 +23,17 @@ export interface ServiceRequest extends ServiceConnection {
   readonly signal?: AbortSignal;
 }
 
-/** Gives the body of a successful answer; anything else is a `HttpError`. */
+/** Returns the body of a successful response. Otherwise rejects with `HttpError`. */
 export type SendRequest = (request: ServiceRequest) => Promise<Uint8Array>;
 
-/** Certificates as `trustedRoots` takes them. */
+/** Returns PEM texts, as needed for `trustedRoots`. */
 export const inPem = (certificates: readonly Pick<CertificateData, 'der'>[]): string[] =>
   certificates.map(({ der }) => toPem(der, 'CERTIFICATE'));
 
-/** What a service has answered. Whoever asks may have come to the login page of a network in its place. */
+/**
+ * Adds the service's name to parse errors of `read`. They happen, for example, if a public network answers with its
+ * login page.
+ */
 export function readServiceAnswer<T>(service: string, { url }: ServiceConnection, read: () => T): T {
   try {
     return read();

@@ -13,12 +13,12 @@ function namesOf({ subject, subjectAltNames }: CertificateData): GeneralName[] {
   return [...names, ...emails.map(({ value }) => ({ kind: 'email', text: value }) as const)];
 }
 
-/** RFC 5280, 4.2.1.10: whether the names of a certificate stay within what an authority above it allows. */
+/** RFC 5280, 4.2.1.10: whether a CA's name constraints allow all names of a certificate below it. */
 export function allowsNames({ permitted, excluded }: NameConstraints, certificate: CertificateData): boolean {
   return namesOf(certificate).every((name) => {
     const isAlike = (rule: GeneralName): boolean => rule.kind === name.kind;
     const [allowed, forbidden] = [permitted.filter(isAlike), excluded.filter(isAlike)];
-    // Names of unusual kinds cannot be compared; a rule about them then counts as broken.
+    // Names of other kinds cannot be compared, so any constraint on them counts as violated.
     if (name.kind === 'other') return allowed.length === 0 && forbidden.length === 0;
     return (
       (allowed.length === 0 || allowed.some((rule) => isWithin(name, rule, false))) &&
@@ -27,7 +27,7 @@ export function allowsNames({ permitted, excluded }: NameConstraints, certificat
   });
 }
 
-/** `unclear` is the answer for a name that cannot be read. */
+/** Returns `unclear` if the name cannot be parsed. */
 function isWithin(name: GeneralName, rule: GeneralName, unclear: boolean): boolean {
   if (name.kind === 'directory' && rule.kind === 'directory') {
     const [whole, start] = [nameKey(name.name), nameKey(rule.name)];
@@ -61,7 +61,10 @@ function isWithin(name: GeneralName, rule: GeneralName, unclear: boolean): boole
   }
 }
 
-/** A rule with a dot in front means the hosts below; for host names the plain rule means them too. */
+/**
+ * The rule ".example.com" allows only subdomains. "example.com" allows this host and, with `withSubdomains`, its
+ * subdomains.
+ */
 function isHostWithin(host: string, rule: string, withSubdomains: boolean): boolean {
   if (rule === '' || host === rule) return true;
   const below = rule.startsWith('.') ? rule : `.${rule}`;

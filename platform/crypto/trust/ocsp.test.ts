@@ -29,7 +29,7 @@ interface Exchange {
   readonly nonce?: Uint8Array;
 }
 
-/** An answer of openssl about a certificate of the issuer. */
+/** Returns an OCSP answer from openssl about a certificate of the issuer. */
 function answerOf({
   about = ivan,
   responder = world.ocspResponder,
@@ -135,7 +135,7 @@ describe('OCSP answers', () => {
     expect(check(answerOf({ options: [] }), inDays(2))).toBe('stale');
     expect(check(answer, { nonce })).toBe('good');
     expect(check(answer, { nonce: fromHex('ff') })).toBe('wrongNonce');
-    // Who is revoked is so at once and for good, whatever the clock says.
+    // A revocation counts at once and for good, even if the computer's clock is wrong.
     for (const days of [-1, 30]) {
       expect(check(answerOf({ about: revoked }), { certificate: revoked, ...inDays(days) })).toBe('revoked');
     }
@@ -151,7 +151,7 @@ describe('OCSP answers', () => {
       try {
         verdict = check(parseOcspResponse(changed).answer!);
       } catch {
-        // Refused while it is read.
+        // The parser has refused it.
       }
       expect(verdict, `byte ${at}`).not.toMatch(/^(good|revoked|unknown)$/);
     }

@@ -44,7 +44,7 @@ export type OcspResponseStatus = 0 | 1 | 2 | 3 | 5 | 6;
 
 /** What the responder says about one certificate. */
 export interface OcspEntry extends Partial<Revocation> {
-  /** Undefined for a hash that is not known: whom the entry means cannot be told then. */
+  /** Undefined if the hash algorithm is unknown. The entry then matches no certificate. */
   readonly hash: HashName | undefined;
   readonly issuerNameHash: Uint8Array;
   readonly issuerKeyHash: Uint8Array;
@@ -54,7 +54,7 @@ export interface OcspEntry extends Partial<Revocation> {
   readonly nextUpdate?: Date;
 }
 
-/** A signed answer, the BasicOCSPResponse that signatures also keep as evidence. */
+/** A parsed BasicOCSPResponse, the signed part of an OCSP response. Signatures store it as evidence. */
 export interface OcspAnswer extends SignedPart {
   /** The BasicOCSPResponse. */
   readonly der: Uint8Array;
@@ -62,7 +62,7 @@ export interface OcspAnswer extends SignedPart {
   readonly producedAt: Date;
   readonly entries: readonly OcspEntry[];
   readonly nonce?: Uint8Array;
-  /** An extension that has to be heeded and is not known here. */
+  /** The answer has an unknown critical extension. */
   readonly hasUnknownDemand: boolean;
   readonly certificates: readonly CertificateData[];
 }
@@ -91,13 +91,13 @@ export interface OcspCheck {
   readonly issuer: CertificateData;
   /** The moment for which the status is asked. */
   readonly time: Date;
-  /** The moment of the check, when `time` lies in the past. */
+  /** The time of the check, if `time` is in the past. */
   readonly now?: Date;
-  /** The nonce of the request; an answer with another one is refused, one without is as good as it is fresh. */
+  /** The nonce of the request. An answer with another nonce is refused; one without a nonce only has to be current. */
   readonly nonce?: Uint8Array;
-  /** More certificates among which the responder's may be. */
+  /** More candidates for the responder's certificate. */
   readonly certificates?: readonly CertificateData[];
-  /** They may tell that the responder's certificate is revoked. */
+  /** Used to check whether the responder's certificate is revoked. */
   readonly revocationLists?: readonly RevocationListData[];
   readonly countsAlways?: StatusQuestion['countsAlways'];
 }
@@ -106,7 +106,9 @@ const BASIC_RESPONSE = '1.3.6.1.5.5.7.48.1.1';
 const NONCE = '1.3.6.1.5.5.7.48.1.2';
 const NONCE_BYTES = 16;
 
-/** RFC 6960, 4.4.8 and 2.7: without the end of its validity an answer speaks of the moment in which it was given. */
+/**
+ * How long an answer without `nextUpdate` counts as current. RFC 6960, 4.2.2.1: newer data is then always available.
+ */
 const MAX_AGE_MS = 24 * 60 * 60_000;
 
 const keyBits = ({ spki }: CertificateData): Uint8Array =>
@@ -121,7 +123,7 @@ export function buildOcspRequest({
   issuer: CertificateData;
   nonce?: Uint8Array;
 }): Uint8Array {
-  // It only names the issuer, and every responder knows SHA-1.
+  // SHA-1 is safe here, as it only identifies the issuer, and every responder supports it.
   const hash = 'sha1';
   const id = derSequence(
     derSequence(derOid(hashOid(hash)), derNull()),
@@ -140,7 +142,7 @@ export function buildOcspRequest({
   return derSequence(derSequence(derSequence(derSequence(id)), ...extensions));
 }
 
-/** Reads an OCSPResponse or a bare BasicOCSPResponse; `answer` is there when the status is 0. */
+/** Parses an OCSPResponse or a bare BasicOCSPResponse. `answer` is set if the status is 0. */
 export function parseOcspResponse(response: Uint8Array): {
   readonly status: OcspResponseStatus;
   readonly answer?: OcspAnswer;
@@ -172,7 +174,7 @@ function readAnswer(basic: Uint8Array): OcspAnswer {
     responder: readResponder(id),
     producedAt: timeOf(producedAt),
     entries: read.map(({ entry }) => entry),
-    // RFC 8954, 2.1: an OCTET STRING in the extension's own; some write its bytes alone.
+    // RFC 8954, 2.1: the extension's value contains the nonce as an OCTET STRING. Some services write only the bytes.
     nonce:
       nonce &&
       (nonce.value[0] === Tag.octetString ? octetsOf(readWhole(nonce.value, Tag.octetString)) : nonce.value),
@@ -231,7 +233,7 @@ const isMeant = (entry: OcspEntry, certificate: CertificateData, issuer: Certifi
     equalBytes(entry.issuerNameHash, hashBytes(entry.hash!, name)),
   );
 
-/** The certificates that the responder's identifier may mean. */
+/** The certificates that match the responder's name or key hash in the answer. */
 function namedResponders(answer: OcspAnswer, others: readonly CertificateData[]): CertificateData[] {
   const { responder } = answer;
   return [...answer.certificates, ...others]
@@ -243,7 +245,7 @@ function namedResponders(answer: OcspAnswer, others: readonly CertificateData[])
     .slice(0, MAX_NAMESAKES);
 }
 
-/** The responder's certificate among those of the answer and the given ones. */
+/** Finds the responder's certificate in the answer or in `certificates`. */
 export function findResponder(
   answer: OcspAnswer,
   certificates: readonly CertificateData[] = [],
@@ -252,11 +254,14 @@ export function findResponder(
   return named.find((certificate) => verifyOcspSignature(answer, certificate)) ?? named[0];
 }
 
-/** Only the signature, by exactly this certificate's key; says nothing about its right to answer. */
+/** Checks only the signature, not whether the responder is authorized to answer. */
 export const verifyOcspSignature = (answer: OcspAnswer, responder: CertificateData): boolean =>
   isSignedBy(answer, responder);
 
-/** RFC 6960, 4.2.2.2: the issuer itself answers, or somebody whose certificate it signed for this very use. */
+/**
+ * RFC 6960, 4.2.2.2: an answer must come from the issuer itself, or from a responder whose certificate the issuer has
+ * signed for this purpose.
+ */
 function responderRefusal(responder: CertificateData, check: OcspCheck): OcspRefusal | undefined {
   const { answer, issuer, time, now = time, revocationLists = [] } = check;
   if (!isSignedBy(answer, responder)) return 'badSignature';
@@ -280,7 +285,10 @@ function responderRefusal(responder: CertificateData, check: OcspCheck): OcspRef
 const endOf = ({ thisUpdate, nextUpdate }: OcspEntry): Date =>
   nextUpdate ?? new Date(thisUpdate.getTime() + MAX_AGE_MS);
 
-/** The whole check: signature, right of the responder, this certificate, freshness, nonce. */
+/**
+ * Checks the signature, the responder's authorization, the entry about the certificate, its validity period and the
+ * nonce.
+ */
 export function checkOcspAnswer(check: OcspCheck): OcspVerdict {
   const { answer, certificate, issuer, time, now = time, nonce, certificates = [], countsAlways } = check;
   const refused = (reason: OcspRefusal): OcspVerdict => ({ state: 'refused', reason });
@@ -306,13 +314,13 @@ export function checkOcspAnswer(check: OcspCheck): OcspVerdict {
   }
 
   const isFresh = isConclusive({ certificate, issuer, time, now }, entry.thisUpdate, endOf(entry));
-  // Who is revoked stays so, however old the answer is.
+  // A revocation is permanent, so even an old answer proves it.
   const isFinal = entry.status === 'revoked' && entry.reason !== ON_HOLD;
   if (!isFresh && !isFinal) return refused('stale');
   return { state, entry, responder };
 }
 
-/** The same as a status, for the check of a chain. */
+/** Returns the result of `checkOcspAnswer` as a `RevocationStatus`, for chain checks. */
 export function statusFromOcsp(
   answer: OcspAnswer,
   question: StatusQuestion & Pick<OcspCheck, 'certificates' | 'revocationLists'>,
@@ -335,8 +343,8 @@ const REFUSALS: Readonly<Record<number, string>> = {
 };
 
 /**
- * Asks the service, else the addresses in the certificate, one after the other. Fails unless an answer holds; what it
- * says, "revoked" and "unknown" included, is for the caller.
+ * Asks `service`, or else the OCSP addresses in the certificate, one after the other. Rejects if there is no valid
+ * answer; "revoked" and "unknown" are valid ones.
  */
 export async function requestOcsp({
   certificate,

@@ -3,7 +3,7 @@ import type { ChainFault } from './chain';
 import type { OcspRefusal } from './ocsp';
 import type { TimeStampRefusal } from './timeStamp';
 
-/** Why a time stamp is not valid, each in one sentence for the user. */
+/** Messages for the user: why a time stamp is invalid. */
 export const STAMP_REFUSALS: Readonly<Record<TimeStampRefusal, string>> = {
   otherData: 'Штамп времени сделан не для этой подписи',
   badSignature: 'Подпись службы под штампом времени неверна',
@@ -13,7 +13,7 @@ export const STAMP_REFUSALS: Readonly<Record<TimeStampRefusal, string>> = {
   serviceExpired: 'Сертификат службы не действовал, когда был сделан штамп времени',
 };
 
-/** The same for the answer of an OCSP service. */
+/** Messages for the user: why the answer of an OCSP service is refused. */
 export const OCSP_REFUSALS: Readonly<Record<OcspRefusal, string>> = {
   otherCertificate: 'Служба OCSP ответила о другом сертификате',
   responderNotFound: 'Нет сертификата, которым подписан ответ службы OCSP',
@@ -27,7 +27,7 @@ export const OCSP_REFUSALS: Readonly<Record<OcspRefusal, string>> = {
   unknownCriticalExtension: 'В ответе службы OCSP есть обязательное требование, неизвестное программе',
 };
 
-/** What keeps a certificate, or the chain above it, from being valid. */
+/** Returns a message for the user about a fault of this certificate. */
 export function chainFaultInWords(fault: ChainFault, certificate: CertificateData): string {
   const name = `«${certificate.subjectFriendlyName}»`;
   switch (fault) {

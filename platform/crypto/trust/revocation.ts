@@ -3,7 +3,7 @@ import type { RevocationListData } from '../x509/revocationList';
 import { ON_HOLD, statusFromCrl, type RevocationStatus, type StatusQuestion } from './crlStatus';
 import { statusFromOcsp, type OcspAnswer } from './ocsp';
 
-/** What all revocation data together say: "revoked" outweighs "good", unless a hold was lifted later. */
+/** Combines all revocation data. "revoked" outweighs "good", unless newer data shows that a suspension has ended. */
 export function revocationStatus({
   revocationLists,
   ocspResponses,
@@ -12,7 +12,7 @@ export function revocationStatus({
 }: StatusQuestion & {
   readonly revocationLists: readonly RevocationListData[];
   readonly ocspResponses: readonly OcspAnswer[];
-  /** Among them may be those of the OCSP responders. */
+  /** Candidates for the certificates of OCSP responders. */
   readonly certificates: readonly CertificateData[];
 }): RevocationStatus {
   const all = [
@@ -33,11 +33,11 @@ export function revocationStatus({
   );
 }
 
-/** A source that names the certificate as revoked later comes before those that do not know it yet. */
+/** For sorting: data that already contains a later revocation has no `nextUpdate` and comes first. */
 const endOf = (status: RevocationStatus): number =>
   (status.state === 'good' && status.nextUpdate?.getTime()) || Infinity;
 
-/** Data that turn out to be malformed when they are looked into say nothing. */
+/** Malformed revocation data counts as unknown. */
 function attempt(read: () => RevocationStatus): RevocationStatus {
   try {
     return read();

@@ -2,13 +2,13 @@ import { signatureDigest } from '../keys/publicKey';
 import type { CertificateData } from '../x509/certificate';
 import { verifySigned, type SignedPart } from '../x509/signed';
 
-/** Answers by the signer's key. Lists of certificates are checked again and again, always with the same issuers. */
-const known = new WeakMap<SignedPart, Map<string, boolean>>();
+/** Results of `isSignedBy`, by the signer's public key. The same lists and certificates are checked again and again. */
+const cache = new WeakMap<SignedPart, Map<string, boolean>>();
 
 /** Whether the certificate's key signed a certificate, a revocation list or an OCSP answer. */
 export function isSignedBy(part: SignedPart, signer: CertificateData): boolean {
-  let answers = known.get(part);
-  if (!answers) known.set(part, (answers = new Map()));
+  let answers = cache.get(part);
+  if (!answers) cache.set(part, (answers = new Map()));
   const key = Buffer.from(signer.spki).toString('latin1');
   let answer = answers.get(key);
   if (answer === undefined) answers.set(key, (answer = check(part, signer)));
@@ -18,7 +18,7 @@ export function isSignedBy(part: SignedPart, signer: CertificateData): boolean {
 function check(part: SignedPart, signer: CertificateData): boolean {
   const { oid, parameters } = part.signatureAlgorithm;
   try {
-    // With MD5 an authority's signature can be moved to another certificate.
+    // MD5 is refused: a CA's signature could be moved to a forged certificate with the same hash.
     return signatureDigest(oid, parameters) !== 'md5' && verifySigned(part, signer.publicKey);
   } catch {
     return false;

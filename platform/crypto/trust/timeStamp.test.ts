@@ -32,10 +32,10 @@ const check = (
   return verdict.state === 'valid' ? verdict.service.subjectFriendlyName : verdict.reason;
 };
 
-/** What the service signed: the time, the digest and the rest. */
+/** The signed content of the token: time, digest and so on. */
 const statementOf = ({ signedData }: TimeStampToken): Uint8Array => contentBytes(signedData.content!);
 
-/** The statement of a real token, signed by somebody else. */
+/** The content of a real token, signed with another key. */
 function signedBy({ certificateFile, keyFile }: Holder): TimeStampToken {
   const content = [
     '-in',
@@ -108,7 +108,7 @@ describe('time stamps', () => {
       try {
         verdict = check(parseTimeStampToken(changed));
       } catch {
-        // Refused while it is read.
+        // The parser has refused it.
       }
       expect(verdict, `byte ${at}`).not.toBe('Служба штампов времени');
     }

@@ -31,7 +31,7 @@ import { STAMP_REFUSALS } from './refusalsInWords';
 import { hasUnknownDemand, isMeantFor } from './usage';
 
 export interface TimeStampToken {
-  /** The token as it stands in a signature: a ContentInfo with signed data. */
+  /** The encoded token, a ContentInfo with signed data, as signatures contain it. */
   readonly der: Uint8Array;
   readonly time: Date;
   readonly serialBytes: Uint8Array;
@@ -41,7 +41,7 @@ export interface TimeStampToken {
   readonly accuracy?: { readonly seconds: number; readonly millis: number; readonly micros: number };
   readonly ordering: boolean;
   readonly nonce?: bigint;
-  /** The service's name as the token gives it, in the text form of certificate names. */
+  /** The name of the service, from the token, in the text form of certificate names. */
   readonly tsaName?: string;
   readonly certificates: readonly CertificateData[];
   readonly signedData: SignedData;
@@ -65,7 +65,7 @@ export function buildTimeStampRequest({
   hash: HashName;
   digest: Uint8Array;
   nonce?: bigint;
-  /** Whether the token shall carry the service's certificate; true when not given. */
+  /** Whether the token must contain the service's certificate. Defaults to true. */
   withCertificate?: boolean;
 }): Uint8Array {
   expectBytes(digest, HASH_LENGTH[hash], 'digest');
@@ -78,7 +78,7 @@ export function buildTimeStampRequest({
 }
 
 export function parseTimeStampResponse(response: Uint8Array): {
-  /** 0 and 1 stand for a token that was granted. */
+  /** 0 and 1 mean that a token was granted. */
   readonly status: number;
   readonly statusText: string;
   readonly failInfo?: number;
@@ -100,7 +100,7 @@ export function parseTimeStampResponse(response: Uint8Array): {
   };
 }
 
-/** Reads the token as it stands; whether it holds is for `verifyTimeStamp` to say. */
+/** Parses the token but does not check it, see `verifyTimeStamp`. */
 export function parseTimeStampToken(token: Uint8Array): TimeStampToken {
   const signedData = readSignedData(token);
   if (signedData.contentType !== TOKEN_INFO || !signedData.content) throw new BerError('Not a time stamp');
@@ -145,8 +145,8 @@ function serviceName(value: Parameters<typeof readGeneralName>[0]): string {
 }
 
 /**
- * The token's signature, its imprint and its service's usage. Whether the service is trusted is a question for
- * `validateChain` with the purpose "timeStamping" at the token's time.
+ * Checks the token's signature, its digest and the purpose of the service's certificate. To find out whether the
+ * service is trusted, call `validateChain` with the purpose "timeStamping" and the token's time.
  */
 export function verifyTimeStamp({
   token,
@@ -156,14 +156,14 @@ export function verifyTimeStamp({
   token: TimeStampToken;
   /** The stamped bytes, or their digest by the hash that the token names. */
   stamped: Uint8Array | ((hash: HashName) => Uint8Array);
-  /** More certificates among which the service's may be. */
+  /** More candidates for the service's certificate. */
   certificates?: readonly CertificateData[];
 }): TimeStampVerdict {
   const invalid = (reason: TimeStampRefusal): TimeStampVerdict => ({ state: 'invalid', reason });
   const { signedData, time } = token;
 
   const hash = hashNameByOid(token.hashOid);
-  // Another document with the same MD5 is made within seconds.
+  // MD5 is refused: another document with the same hash can be made within seconds.
   if (!hash || hash === 'md5') return invalid('unknownHash');
   const digest = stamped instanceof Uint8Array ? hashBytes(hash, stamped) : stamped(hash);
   if (!equalBytes(digest, token.digest)) return invalid('otherData');
@@ -183,7 +183,7 @@ export function verifyTimeStamp({
   return { state: 'valid', service };
 }
 
-/** Obtains a token for a digest; fails unless it verifies and answers this very request. */
+/** Gets a time stamp for a digest. Rejects if the token is invalid or answers another request. */
 export async function requestTimeStamp({
   service,
   hash,

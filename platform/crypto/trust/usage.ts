@@ -1,13 +1,15 @@
 import type { CertificateData } from '../x509/certificate';
 import { ExtensionOid } from '../x509/extensions';
 
-/** What a certificate's key is asked to have done. */
+/** What the certificate's key was used for. */
 export type ChainPurpose = 'any' | 'signing' | 'timeStamping' | 'ocspSigning';
 
 const TIME_STAMPING = '1.3.6.1.5.5.7.3.8';
 const OCSP_SIGNING = '1.3.6.1.5.5.7.3.9';
 
-/** Marks a responder whose certificate is not to be looked up in turn: RFC 6960, 4.2.2.2.1. */
+/**
+ * RFC 6960, 4.2.2.2.1: with this extension, the revocation status of an OCSP responder's certificate is not checked.
+ */
 const OCSP_NO_CHECK = '1.3.6.1.5.5.7.48.1.5';
 
 export const isNeverRevoked = ({ extensions }: CertificateData, purpose?: ChainPurpose): boolean =>
@@ -24,7 +26,7 @@ export function isMeantFor(certificate: CertificateData, purpose: ChainPurpose):
     case 'signing':
       return signs(certificate);
     case 'timeStamping':
-      // RFC 3161, 2.3: the one usage, and critical.
+      // RFC 3161, 2.3: time stamping must be the only extended key usage, and critical.
       return (
         signs(certificate) &&
         extendedKeyUsage.length === 1 &&
@@ -36,7 +38,7 @@ export function isMeantFor(certificate: CertificateData, purpose: ChainPurpose):
   }
 }
 
-/** Extensions whose meaning is heeded here, or that demand nothing of a chain. */
+/** Extensions that are checked in this folder or that do not restrict a chain. */
 const UNDERSTOOD = new Set<string>([
   ExtensionOid.subjectKeyIdentifier,
   ExtensionOid.authorityKeyIdentifier,
@@ -52,12 +54,12 @@ const UNDERSTOOD = new Set<string>([
   ExtensionOid.subjectSignTool,
   ExtensionOid.issuerSignTool,
   OCSP_NO_CHECK,
-  // Policies bind only where one is demanded: by policyConstraints, which is not understood.
+  // Certificate policies only matter together with the policyConstraints extension, which is not supported.
   ExtensionOid.certificatePolicies,
   '2.5.29.33',
   '2.5.29.54',
 ]);
 
-/** RFC 5280, 4.2: a certificate with a critical extension that is not understood has to be refused. */
+/** RFC 5280, 4.2: a certificate with an unknown critical extension must be rejected. */
 export const hasUnknownDemand = ({ extensions }: CertificateData): boolean =>
   [...extensions].some(([oid, { critical }]) => critical && !UNDERSTOOD.has(oid));

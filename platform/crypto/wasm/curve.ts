@@ -1,8 +1,8 @@
-// Points of one elliptic curve y² = x³ + ax + b, and the signatures made with them. Each curve has an instance of
-// its own. Numbers come and go as little-endian bytes in places of 80 bytes, filled up with zeros.
+// Computes points and signatures on one elliptic curve y² = x³ + ax + b. Each curve has its own instance of this module.
+// Callers pass numbers as little-endian bytes, padded with zeros to 80 bytes.
 import { multiply18, multiply9, setFold, square18, square9 } from './lib/products';
 
-/** What describes the curve; R is two to the power of 29 for each limb. */
+/** Parameters of the curve. R_SQUARE_P and R_SQUARE_Q are R² modulo p and q, where R = 2^(29 * limbs). */
 export const P: usize = memory.data(80, 16);
 export const Q: usize = memory.data(80, 16);
 export const A: usize = memory.data(80, 16);
@@ -12,7 +12,7 @@ export const BASE_Y: usize = memory.data(80, 16);
 export const R_SQUARE_P: usize = memory.data(80, 16);
 export const R_SQUARE_Q: usize = memory.data(80, 16);
 
-/** Arguments and results; `wipe` clears them with all that follows up to END. */
+/** Arguments and results. `wipe` clears the memory from here to END. */
 export const KEY: usize = memory.data(80, 16);
 export const NONCE: usize = memory.data(80, 16);
 export const DIGEST: usize = memory.data(80, 16);
@@ -24,7 +24,7 @@ export const Y: usize = memory.data(80, 16);
 const MASK: i64 = (1 << 29) - 1;
 const HALF: i64 = 1 << 28;
 
-/** Room for the longest number, 20 limbs. */
+/** Bytes of the longest number, which has 20 limbs. */
 const ROOM = 160;
 
 const T0: usize = memory.data(ROOM, 16);
@@ -43,9 +43,9 @@ const D: usize = memory.data(ROOM, 16);
 const E: usize = memory.data(ROOM, 16);
 const SCALAR: usize = memory.data(ROOM, 16);
 const FACTOR: usize = memory.data(ROOM, 16);
-/** A scalar's signed digits, one for each bit. */
+/** The signed digits of a scalar, one for each bit (see `recode`). */
 const DIGITS: usize = memory.data(640, 16);
-/** The point that is being worked out, and the multiples of another one. */
+/** SUM is the point that is being computed, OTHER a point from the caller, and MULTIPLES are multiples of a point. */
 const SUM: usize = memory.data(3 * ROOM, 16);
 const OTHER: usize = memory.data(3 * ROOM, 16);
 const MULTIPLES: usize = memory.data(16 * 3 * ROOM, 16);
@@ -59,33 +59,36 @@ const FIELD_B: usize = memory.data(ROOM, 16);
 const BASE: usize = memory.data(3 * ROOM, 16);
 
 /**
- * Multiples of the base point. A scalar is read as eight rows of bits, each row in two halves; a column of a half names
- * one of 256 points, which has the bits of that column set, so that `size / 2` doublings do for the whole scalar.
+ * Precomputed multiples of the base point (comb method). A scalar is read as eight rows of bits, each split into two halves.
+ * The eight bits in one column of a half select one of 256 points, so that a multiplication needs only `size / 2` doublings.
  */
 const TABLE: usize = memory.data(512 * 3 * ROOM, 16);
 const TABLE_PRODUCTS: usize = memory.data(256 * ROOM, 16);
 let hasTable: bool = false;
 
-/** A modulus: its limbs, R² modulo itself, the inverse of its lowest limb, its length in bits. */
+/**
+ * The moduli p and q. Each record holds the limbs and, at the offsets below, R² modulo the modulus, the inverse of its
+ * lowest limb, and its length in bits.
+ */
 const FIELD: usize = memory.data(ROOM * 2 + 16, 16);
 const ORDER: usize = memory.data(ROOM * 2 + 16, 16);
 const R_SQUARE: usize = ROOM;
 const INVERSE: usize = ROOM * 2;
 const BITS: usize = ROOM * 2 + 8;
 
-/** Bytes of a private key, of a digest, of a coordinate. */
+/** Length of private keys, digests and coordinates in bytes. */
 let size: i32 = 0;
 let limbs: i32 = 0;
-/** Bytes that a number takes in memory: its limbs, and one of zero where their count is odd. */
+/** Bytes of a number in memory: 8 for each limb, and a zero limb if their count is odd. */
 let width: usize = 0;
-/** The field's prime lies close to a power of two. */
+/** Whether p is close to a power of two, which allows the faster multiplication of lib/products.ts. */
 let isFolded: bool = false;
-/** a = -3, which saves a product in each doubling. */
+/** Whether a = -3, which saves a multiplication in each doubling. */
 let isMinusThree: bool = false;
-/** The curve has so many times the points that its base point reaches: 1 or 4. */
+/** The number of points on the curve divided by the order of the base point: 1 or 4. */
 let cofactor: i32 = 1;
 
-// ---- Numbers. Sums and differences stay as they come out; products bring their limbs back to 29 bits.
+// ---- Numbers. `add` and `subtract` may leave limbs of more than 29 bits; `multiply` and `square` shorten them again.
 
 function fromBytes(to: usize, from: usize): void {
   for (let i = 0; i < limbs; i++) {
@@ -116,7 +119,7 @@ function subtract(to: usize, a: usize, b: usize): void {
   for (let i: usize = 0; i < width; i += 16) v128.store(to + i, i64x2.sub(v128.load(a + i), v128.load(b + i)));
 }
 
-/** The number from 0 to the modulus that `a` stands for. */
+/** Reduces `a` to a number from 0 to `modulus` - 1. */
 function reduce(to: usize, a: usize, modulus: usize): void {
   const bits = load<i32>(modulus, BITS);
   const last = limbs - 1;
@@ -143,7 +146,7 @@ function reduce(to: usize, a: usize, modulus: usize): void {
   if (!isLess(to, modulus)) copy(to, LESS);
 }
 
-/** Compares reduced numbers; leaves a - b in LESS. */
+/** Whether a < b, for reduced numbers. Leaves a - b in LESS. */
 function isLess(a: usize, b: usize): bool {
   let carry: i64 = 0;
   for (let i: usize = 0; i < width; i += 8) {
@@ -154,21 +157,24 @@ function isLess(a: usize, b: usize): bool {
   return carry < 0;
 }
 
-function isNothing(a: usize): bool {
+function isAllZero(a: usize): bool {
   let any: i64 = 0;
   for (let i: usize = 0; i < width; i += 8) any |= load<i64>(a + i);
   return any == 0;
 }
 
-/** A number of the field that is a multiple of p: such a multiple is small, which its lowest limb nearly tells. */
+/**
+ * Whether `a` is a multiple of p. Numbers here are at most about 2^15 times p, so the lowest limb rules out most of them
+ * quickly.
+ */
 function isZero(a: usize): bool {
   const multiple = (load<i64>(a) * load<i64>(FIELD, INVERSE) + (1 << 15)) & MASK;
   if (multiple > 1 << 16) return false;
   reduce(REDUCED, a, FIELD);
-  return isNothing(REDUCED);
+  return isAllZero(REDUCED);
 }
 
-/** to = a * b / R + c, for any modulus (P. Montgomery's reduction). */
+/** to = a * b / R + c, for any modulus (Montgomery reduction). */
 function montgomery(to: usize, a: usize, b: usize, c: usize, modulus: usize): void {
   const length = usize(limbs) << 3;
   const inverse = load<i64>(modulus, INVERSE);
@@ -179,7 +185,7 @@ function montgomery(to: usize, a: usize, b: usize, c: usize, modulus: usize): vo
     for (let j: usize = 0; j < length; j += 8) {
       store<i64>(row + j, load<i64>(row + j) + digit * load<i64>(b + j));
     }
-    // What is subtracted makes the lowest limb of this row zero; the rest is carried on
+    // Subtracting this multiple of the modulus clears the lowest limb of the row; the rest is carried on
     const multiple = ((load<i64>(row) * inverse + HALF) & MASK) - HALF;
     for (let j: usize = 0; j < length; j += 8) {
       store<i64>(row + j, load<i64>(row + j) - multiple * load<i64>(modulus + j));
@@ -209,7 +215,7 @@ function square(to: usize, a: usize, c: usize): void {
   else square18(to, a, c);
 }
 
-/** to = 3a, with limbs small enough for a square. */
+/** to = 3a, with limbs that are short enough for `square`. */
 function triple(to: usize, a: usize): void {
   let carry: i64 = 0;
   const last = usize(limbs - 1) << 3;
@@ -221,7 +227,7 @@ function triple(to: usize, a: usize): void {
   store<i64>(to + last, load<i64>(a + last) * 3 + carry);
 }
 
-/** Numbers of the field are kept multiplied by R where its prime needs Montgomery's reduction. */
+/** Converts a number to the form that `multiply` needs: multiplied by R (Montgomery form), unless `isFolded`. */
 function enterField(to: usize, a: usize): void {
   if (isFolded) copy(to, a);
   else montgomery(to, a, FIELD + R_SQUARE, ZERO, FIELD);
@@ -246,8 +252,8 @@ function multiplyScalars(to: usize, a: usize, b: usize): void {
 }
 
 /**
- * The inverse of a reduced number that is not zero. D. Bernstein and B. Yang, "Fast constant-time gcd computation and
- * modular inversion" (2019): 29 division steps at a time are worked out on the lowest limbs and then applied to all.
+ * Inverts a reduced number other than 0. Algorithm: D. Bernstein and B. Yang, "Fast constant-time gcd computation and
+ * modular inversion" (2019). 29 division steps at a time are computed on the lowest limbs, then applied to all limbs.
  */
 function invert(to: usize, a: usize, modulus: usize): void {
   const length = usize(limbs) << 3;
@@ -259,7 +265,7 @@ function invert(to: usize, a: usize, modulus: usize): void {
   memory.fill(E, 0, ROOM);
   store<i64>(E, 1);
   let delta = 1;
-  while (!isNothing(G)) {
+  while (!isAllZero(G)) {
     let f = load<i64>(F);
     let g = load<i64>(G);
     let ff: i64 = 1;
@@ -321,12 +327,12 @@ function invert(to: usize, a: usize, modulus: usize): void {
     store<i64>(D + length - 8, d);
     store<i64>(E + length - 8, e);
   }
-  // F has come down to 1 or -1
+  // F is now 1 or -1
   if (load<i64>(F + length - 8) < 0) subtract(D, ZERO, D);
   reduce(to, D, modulus);
 }
 
-/** The inverse of a number of the field. */
+/** Inverts a field element. In Montgomery form, the inverse of aR must be multiplied by R twice to get R / a. */
 function invertField(to: usize, a: usize): void {
   reduce(to, a, FIELD);
   invert(to, to, FIELD);
@@ -369,7 +375,7 @@ function double(point: usize): void {
   multiply(y, T1, T3, T2);
 }
 
-/** Adds a point with Z = 1, or its negative. */
+/** Adds `other`, which must have Z = 1, or subtracts it if `isNegative`. */
 function addAffine(point: usize, other: usize, isNegative: bool): void {
   const y = point + width;
   const z = y + width;
@@ -385,7 +391,7 @@ function addAffine(point: usize, other: usize, isNegative: bool): void {
   subtract(T1, ZERO, point);
   multiply(T1, other, T0, T1);
   multiply(T0, T0, z, ZERO);
-  // The difference of the ordinates, with the opposite sign when the negative is added
+  // The difference of the y coordinates, with the opposite sign if `isNegative`
   if (isNegative) multiply(T0, T0, otherY, y);
   else {
     subtract(T2, ZERO, y);
@@ -411,7 +417,10 @@ function addAffine(point: usize, other: usize, isNegative: bool): void {
   multiply(y, T0, T2, T1);
 }
 
-/** Brings points, none of them at infinity, to Z = 1 with one inversion; `products` has room for as many numbers. */
+/**
+ * Scales `count` points to Z = 1 with a single inversion. None may be at infinity. `products` is scratch memory for `count`
+ * numbers.
+ */
 function normalize(first: usize, count: i32, stride: usize, products: usize): void {
   const toZ = width << 1;
   copy(products, first + toZ);
@@ -465,7 +474,10 @@ function bitOf(scalar: usize, i: i32): i32 {
   return (load<u8>(scalar + (i >> 3)) >> u8(i & 7)) & 1;
 }
 
-/** Writes a scalar as digits, each zero or odd from -15 to 15 with four zeros or more behind it; gives their count. */
+/**
+ * Writes a scalar to DIGITS as signed digits, and returns the number of digits. Each is 0, or odd from -15 to 15 and
+ * followed by at least four zeros.
+ */
 function recode(scalar: usize): i32 {
   memory.fill(DIGITS, 0, 640);
   const end = 8 * size + 1;
@@ -487,7 +499,7 @@ function recode(scalar: usize): i32 {
   return count;
 }
 
-/** SUM = baseScalar * base point + otherScalar * OTHER; a scalar at address 0 is left out. */
+/** SUM = baseScalar * base point + otherScalar * OTHER. Pass 0 as the address of a scalar to omit its term. */
 function combine(baseScalar: usize, otherScalar: usize): void {
   const stride = width * 3;
   const steps = size >> 1;
@@ -536,10 +548,10 @@ function combine(baseScalar: usize, otherScalar: usize): void {
 }
 
 /**
- * Takes X and Y as the point OTHER. False when it is not on the curve, and for the few points whose multiples are so
- * few that anybody could sign for them.
+ * Reads X and Y into OTHER. Returns false if the point is not on the curve, or if it has so few multiples that anyone could
+ * forge signatures for it.
  */
-function takePoint(): bool {
+function readPoint(): bool {
   const x = OTHER;
   const y = x + width;
   fromBytes(x, X);
@@ -560,8 +572,8 @@ function takePoint(): bool {
   return !isZero(SUM + 2 * width);
 }
 
-/** Puts SUM into X and Y; false for the point at infinity. */
-function givePoint(): bool {
+/** Writes SUM to X and Y. Returns false for the point at infinity. */
+function writePoint(): bool {
   if (isZero(SUM + 2 * width)) return false;
   normalize(SUM, 1, 0, PRODUCTS);
   leaveField(T0, SUM);
@@ -571,24 +583,24 @@ function givePoint(): bool {
   return true;
 }
 
-/** A number from 1 to q - 1. */
-function takeScalar(to: usize, from: usize): bool {
+/** Reads a scalar. Returns false unless it is from 1 to q - 1. */
+function readScalar(to: usize, from: usize): bool {
   fromBytes(to, from);
-  return !isNothing(to) && isLess(to, ORDER);
+  return !isAllZero(to) && isLess(to, ORDER);
 }
 
-function takeDigest(to: usize): void {
+function readDigest(to: usize): void {
   fromBytes(to, DIGEST);
   reduce(to, to, ORDER);
 }
 
-// ---- What callers use
+// ---- Setup, and the functions that callers use
 
 function setModulus(modulus: usize, bytes: usize, square: usize): void {
   fromBytes(modulus, bytes);
   fromBytes(modulus + R_SQUARE, square);
   const lowest = load<i64>(modulus);
-  // Each step doubles the number of bits that are right, beginning with three
+  // Newton's method: each step doubles the number of correct bits, starting with three
   let inverse = lowest;
   for (let i = 0; i < 4; i++) inverse *= 2 - lowest * inverse;
   store<i64>(modulus, inverse & MASK, INVERSE);
@@ -597,7 +609,7 @@ function setModulus(modulus: usize, bytes: usize, square: usize): void {
   store<i32>(modulus, bits, BITS);
 }
 
-/** To be called once, with the curve in its places. `fold`: what R leaves modulo p, when that is short, or 0. */
+/** Must be called once, after the parameters of the curve are written. `fold` is R modulo p if that is a short number, else 0. */
 export function configure(sizeInBytes: i32, limbCount: i32, fold: i64, pointsPerMultiple: i32): void {
   size = sizeInBytes;
   cofactor = pointsPerMultiple;
@@ -624,52 +636,52 @@ export function configure(sizeInBytes: i32, limbCount: i32, fold: i64, pointsPer
   copy(BASE + 2 * width, ONE);
 }
 
-/** Whether KEY is in its range. */
+/** Whether KEY is a number from 1 to q - 1. */
 export function isPrivateKey(): bool {
-  return takeScalar(FACTOR, KEY);
+  return readScalar(FACTOR, KEY);
 }
 
-/** KEY -> X, Y. False for a key that is out of range. */
+/** Computes the public key X, Y from KEY. Returns false if KEY is out of range. */
 export function publicKey(): bool {
-  if (!takeScalar(FACTOR, KEY)) return false;
+  if (!readScalar(FACTOR, KEY)) return false;
   combine(KEY, 0);
-  return givePoint();
+  return writePoint();
 }
 
-/** KEY, NONCE, DIGEST -> SIGNATURE_R, SIGNATURE_S. False when another nonce is needed. */
+/** Computes SIGNATURE_R and SIGNATURE_S from KEY, NONCE and DIGEST. Returns false if another nonce is needed. */
 export function sign(): bool {
-  if (!takeScalar(FACTOR, KEY) || !takeScalar(SCALAR, NONCE)) return false;
+  if (!readScalar(FACTOR, KEY) || !readScalar(SCALAR, NONCE)) return false;
   combine(NONCE, 0);
-  if (!givePoint()) return false;
+  if (!writePoint()) return false;
   fromBytes(T0, X);
   reduce(T0, T0, ORDER);
-  if (isNothing(T0)) return false;
+  if (isAllZero(T0)) return false;
   toBytes(SIGNATURE_R, T0);
   // s = rd + ke
   multiplyScalars(FACTOR, T0, FACTOR);
-  takeDigest(T0);
-  if (isNothing(T0)) store<i64>(T0, 1);
+  readDigest(T0);
+  if (isAllZero(T0)) store<i64>(T0, 1);
   multiplyScalars(SCALAR, T0, SCALAR);
   add(SCALAR, SCALAR, FACTOR);
   reduce(SCALAR, SCALAR, ORDER);
-  if (isNothing(SCALAR)) return false;
+  if (isAllZero(SCALAR)) return false;
   toBytes(SIGNATURE_S, SCALAR);
   return true;
 }
 
 /**
- * X, Y, DIGEST, SIGNATURE_R, SIGNATURE_S. The point C = (s/e)P - (r/e)Q has to have the abscissa r; for ECDSA it is
- * C = (e/s)P + (r/s)Q.
+ * Verifies SIGNATURE_R and SIGNATURE_S for the public key X, Y and DIGEST: the point C = (s/e)P - (r/e)Q must have the x
+ * coordinate r. P is the base point, Q the public key, e the digest. For ECDSA, C = (e/s)P + (r/s)Q.
  */
 export function verify(isEcdsa: bool): bool {
-  if (!takePoint() || !takeScalar(T4, SIGNATURE_R) || !takeScalar(T5, SIGNATURE_S)) return false;
-  takeDigest(T6);
+  if (!readPoint() || !readScalar(T4, SIGNATURE_R) || !readScalar(T5, SIGNATURE_S)) return false;
+  readDigest(T6);
   if (isEcdsa) {
     invert(T3, T5, ORDER);
     multiplyScalars(T5, T3, T6);
     multiplyScalars(T4, T3, T4);
   } else {
-    if (isNothing(T6)) store<i64>(T6, 1);
+    if (isAllZero(T6)) store<i64>(T6, 1);
     invert(T3, T6, ORDER);
     multiplyScalars(T5, T3, T5);
     subtract(T4, ORDER, T4);
@@ -678,25 +690,25 @@ export function verify(isEcdsa: bool): bool {
   toBytes(KEY, T5);
   toBytes(NONCE, T4);
   combine(KEY, NONCE);
-  if (!givePoint()) return false;
+  if (!writePoint()) return false;
   fromBytes(T0, X);
   reduce(T0, T0, ORDER);
   fromBytes(T1, SIGNATURE_R);
   subtract(T0, T0, T1);
-  return isNothing(T0);
+  return isAllZero(T0);
 }
 
-/** Whether X, Y is a point of the curve and, on a curve with further points, a multiple of the base point. */
+/** Whether X, Y is a point on the curve and a multiple of the base point. */
 export function isPublicKey(): bool {
-  if (!takePoint()) return false;
+  if (!readPoint()) return false;
   if (cofactor == 1) return true;
   combine(0, Q);
   return isZero(SUM + 2 * width);
 }
 
-/** X, Y times KEY, NONCE and the cofactor, all modulo q -> X, Y. */
+/** Multiplies the point X, Y by KEY, NONCE and the cofactor, all modulo q. Writes the result to X, Y. */
 export function agree(): bool {
-  if (!isPublicKey() || !takeScalar(SCALAR, KEY)) return false;
+  if (!isPublicKey() || !readScalar(SCALAR, KEY)) return false;
   fromBytes(FACTOR, NONCE);
   reduce(FACTOR, FACTOR, ORDER);
   multiplyScalars(SCALAR, SCALAR, FACTOR);
@@ -704,10 +716,10 @@ export function agree(): bool {
   reduce(SCALAR, SCALAR, ORDER);
   toBytes(KEY, SCALAR);
   combine(0, KEY);
-  return givePoint();
+  return writePoint();
 }
 
-/** To be called after each use of a private key. */
+/** Clears all secrets. Must be called after each use of a private key. */
 export function wipe(): void {
   memory.fill(KEY, 0, END - KEY);
 }

@@ -3,28 +3,28 @@ import { PI } from './lib/substitution';
 
 export { DATA, DATA_LENGTH } from './lib/data';
 
-/** What is carried from call to call; callers copy it in and out, so that many ciphers can be at work. */
+/** The state between calls. Callers copy it in and out, so that several ciphers can use this module in turn. */
 const STATE_BYTES = 208;
 export const STATE: usize = memory.data(STATE_BYTES, 16);
 export const STATE_LENGTH: u32 = STATE_BYTES;
 
-/** Ten round keys; a fresh state holds the key itself in the place of the first two. */
+/** Ten round keys. Before `start`, the first 32 bytes hold the key itself. */
 const KEYS = STATE;
-/** The counter or the authentication code so far. */
+/** The counter (`ctr`), or the MAC so far (`mac`). */
 const CHAIN = STATE + 160;
-/** The key stream in use, or the start of a block that is not full yet. */
+/** The current block of key stream (`ctr`), or an incomplete block of data (`mac`). */
 const BLOCK = STATE + 176;
-/** Bytes taken under the present key, or bytes in BLOCK. */
+/** Bytes encrypted with the current key (`ctr`), or bytes in BLOCK (`mac`). */
 const USED = STATE + 192;
 /** Bytes after which the key changes; 0 for never. */
 const SECTION = STATE + 196;
 
-// R 34.12-2015, 4.1.2: the factors of the linear function, beginning with the first byte of a block.
+// R 34.12-2015, 4.1.2: the coefficients of the linear function, for the bytes of a block in order.
 const FACTORS: usize = memory.data<u8>([
   148, 32, 133, 16, 194, 192, 1, 251, 1, 192, 194, 16, 133, 32, 148, 1,
 ]);
 
-/** For each byte of a block: substitution and linear transformation in one table of 256 blocks. */
+/** For each of the 16 bytes of a block, a table of 256 blocks that combines substitution and linear transformation. */
 const TABLE: usize = memory.data(16 * 256 * 16, 64);
 const SCRATCH: usize = memory.data(16, 16);
 
@@ -38,7 +38,7 @@ function multiply(a: u32, b: u32): u32 {
   return product;
 }
 
-/** The linear transformation L of the block in SCRATCH: 16 steps of a shift register. */
+/** Applies the linear transformation L to the block in SCRATCH: 16 steps of a shift register. */
 function transform(): void {
   for (let step = 0; step < 16; step++) {
     let sum: u32 = 0;
@@ -70,8 +70,8 @@ function buildTable(): void {
 buildTable();
 
 /**
- * Blocks between two rounds. Each byte takes two bytes here and is multiplied by 16: ready to be an offset into the
- * table. Four blocks are at work together, so that the processor need not wait for one.
+ * Blocks between two rounds. Each byte is stored in two bytes and multiplied by 16, so that it is an offset into its table.
+ * There is room for four blocks, because the processor computes them faster together.
  */
 const SPREAD: usize = memory.data(4 * 32, 64);
 
@@ -82,10 +82,10 @@ function spread(to: usize, block: v128): void {
   v128.store(to, i16x8.shl(i16x8.extend_high_i8x16_u(block), 4), 16);
 }
 
-/** Substitution and linear transformation of a spread block. */
+/** Applies substitution and linear transformation to a block that `spread` has written. */
 // @ts-ignore: decorator
 @inline
-function look(at: usize): v128 {
+function lookUp(at: usize): v128 {
   const a = v128.xor(v128.load(load<u16>(at), TABLE), v128.load(load<u16>(at, 2), TABLE + 0x1000));
   const b = v128.xor(
     v128.load(load<u16>(at, 4), TABLE + 0x2000),
@@ -120,11 +120,11 @@ function look(at: usize): v128 {
 
 function encrypt(block: v128): v128 {
   spread(SPREAD, v128.xor(block, v128.load(KEYS)));
-  for (let i: usize = 16; i < 144; i += 16) spread(SPREAD, v128.xor(look(SPREAD), v128.load(KEYS + i)));
-  return v128.xor(look(SPREAD), v128.load(KEYS, 144));
+  for (let i: usize = 16; i < 144; i += 16) spread(SPREAD, v128.xor(lookUp(SPREAD), v128.load(KEYS + i)));
+  return v128.xor(lookUp(SPREAD), v128.load(KEYS, 144));
 }
 
-/** Makes the ten round keys of the key that stands in the place of the first two (R 34.12-2015, 4.3). */
+/** Computes the ten round keys from the key in the first 32 bytes of KEYS (R 34.12-2015, 4.3). */
 export function start(): void {
   let a = v128.load(KEYS);
   let b = v128.load(KEYS, 16);
@@ -133,7 +133,7 @@ export function start(): void {
     store<u8>(SCRATCH, i, 15);
     transform();
     spread(SPREAD, v128.xor(a, v128.load(SCRATCH)));
-    const next = v128.xor(look(SPREAD), b);
+    const next = v128.xor(lookUp(SPREAD), b);
     b = a;
     a = next;
     if ((i & 7) == 0) {
@@ -153,7 +153,7 @@ function nextKey(): void {
   start();
 }
 
-/** Gives the counter and adds one to it. */
+/** Returns the counter, then increments it. */
 function nextCounter(): v128 {
   const counter = v128.load(CHAIN);
   const low = bswap(load<u64>(CHAIN + 8)) + 1;
@@ -162,7 +162,7 @@ function nextCounter(): v128 {
   return counter;
 }
 
-/** Counter mode over the first bytes of DATA. */
+/** Encrypts or decrypts the first `length` bytes of DATA in counter mode. */
 export function ctr(length: u32): void {
   let at = DATA;
   const end = DATA + length;
@@ -177,7 +177,7 @@ export function ctr(length: u32): void {
       }
       const whole = min(u32(end - at), section - used) & ~15;
       if (whole > 0) {
-        count(at, whole);
+        ctrBlocks(at, whole);
         at += whole;
         used += whole;
         continue;
@@ -192,19 +192,19 @@ export function ctr(length: u32): void {
   forget();
 }
 
-function count(at: usize, length: u32): void {
+function ctrBlocks(at: usize, length: u32): void {
   const end = at + length;
   for (; end - at >= 64; at += 64) {
     for (let i: usize = 0; i < 4; i++) spread(SPREAD + 32 * i, v128.xor(nextCounter(), v128.load(KEYS)));
     for (let i: usize = 16; i < 144; i += 16) {
       const key = v128.load(KEYS + i);
-      spread(SPREAD, v128.xor(look(SPREAD), key));
-      spread(SPREAD + 32, v128.xor(look(SPREAD + 32), key));
-      spread(SPREAD + 64, v128.xor(look(SPREAD + 64), key));
-      spread(SPREAD + 96, v128.xor(look(SPREAD + 96), key));
+      spread(SPREAD, v128.xor(lookUp(SPREAD), key));
+      spread(SPREAD + 32, v128.xor(lookUp(SPREAD + 32), key));
+      spread(SPREAD + 64, v128.xor(lookUp(SPREAD + 64), key));
+      spread(SPREAD + 96, v128.xor(lookUp(SPREAD + 96), key));
     }
     for (let i: usize = 0; i < 4; i++) {
-      const stream = v128.xor(look(SPREAD + 32 * i), v128.load(KEYS, 144));
+      const stream = v128.xor(lookUp(SPREAD + 32 * i), v128.load(KEYS, 144));
       v128.store(at + 16 * i, v128.xor(v128.load(at + 16 * i), stream));
     }
   }
@@ -217,7 +217,7 @@ function macBlock(at: usize): void {
   v128.store(CHAIN, encrypt(v128.xor(v128.load(CHAIN), v128.load(at))));
 }
 
-/** Takes the first bytes of DATA into the code; the last block waits, since it is treated apart. */
+/** Adds the first `length` bytes of DATA to the MAC. The last block is held back, because `finishMac` treats it differently. */
 export function mac(length: u32): void {
   let at = DATA;
   const end = DATA + length;
@@ -234,7 +234,7 @@ export function mac(length: u32): void {
   forget();
 }
 
-/** Leaves the code in CHAIN. */
+/** Leaves the MAC in CHAIN. */
 export function finishMac(): void {
   const held = load<u32>(USED);
   v128.store(SCRATCH, encrypt(i64x2.splat(0)));
@@ -249,7 +249,7 @@ export function finishMac(): void {
   forget();
 }
 
-/** What lies between two rounds would give the key away. */
+/** Clears intermediate results, which would reveal the key. */
 function forget(): void {
   memory.fill(SCRATCH, 0, 16);
   memory.fill(SPREAD, 0, 4 * 32);

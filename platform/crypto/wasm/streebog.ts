@@ -3,7 +3,7 @@ import { PI } from './lib/substitution';
 
 export { DATA, DATA_LENGTH } from './lib/data';
 
-// Every eighth row of the matrix of R 34.11-2012, 5.4; the seven between follow by halving each byte.
+// Every eighth row of the matrix in R 34.11-2012, 5.4. `buildTable` computes the seven rows after each by halving its bytes.
 const ROWS: usize = memory.data<u64>([
   0x8e20faa72ba0b470, 0xa011d380818e8f40, 0x90dab52a387ae76f, 0x9d4df05d5f661451, 0x86275df09ce8aaa8,
   0x456c34887a3805b9, 0xe4fa2054a80b329c, 0x70a6a56e2440598e,
@@ -33,7 +33,7 @@ const CONSTANTS: usize = memory.data<u64>([
   0x378ee767f11631ba,
 ]);
 
-/** What is carried from call to call; callers copy it in and out, so that many hashes can be at work. */
+/** The state between calls. Callers copy it in and out, so that several hashes can use this module in turn. */
 const STATE_BYTES = 272;
 export const STATE: usize = memory.data(STATE_BYTES, 16);
 export const STATE_LENGTH: u32 = STATE_BYTES;
@@ -41,13 +41,13 @@ export const STATE_LENGTH: u32 = STATE_BYTES;
 const HASH = STATE;
 const BIT_COUNT = STATE + 64;
 const SUM = STATE + 128;
-/** The start of a block that is not full yet, and its length. */
+/** An incomplete block, and its length in bytes. */
 const REST = STATE + 192;
 const REST_LENGTH = STATE + 256;
 
 const ZERO: usize = memory.data(64);
 
-/** For byte i of a word: substitution and matrix in one table of 256 words. */
+/** For each of the 8 bytes of a word, a table of 256 words that combines substitution and matrix multiplication. */
 const TABLE: usize = memory.data(8 * 256 * 8, 64);
 
 function buildTable(): void {
@@ -67,15 +67,15 @@ function buildTable(): void {
 buildTable();
 
 /**
- * Blocks between two rounds, two of the state and two of the key by turns. Each byte takes two bytes here and is
- * an offset already: its place in the part of the table that belongs to its word. All of it is read and written by pairs
- * of words; this is much faster than to take bytes out of words.
+ * Blocks between two rounds: two buffers for the state and two for the key, used alternately. Each byte is stored in two
+ * bytes, as an offset into TABLE. Words are read and written in pairs, which is much faster than extracting bytes from
+ * words.
  */
 const STATE_A: usize = memory.data(5 * 128, 64);
 const KEY_A = STATE_A + 128;
 const STATE_B = STATE_A + 256;
 const KEY_B = STATE_A + 384;
-/** The key of the round as it is, which the new state is mixed with. */
+/** The current round key as plain words. It is XORed into the new state. */
 const KEY = STATE_A + 512;
 
 // @ts-ignore: decorator
@@ -87,7 +87,7 @@ function spread(to: usize, i: usize, words: v128): void {
   v128.store(to + 16 * i + 16, v128.or(high, i16x8.splat(i16((i + 1) << 11))));
 }
 
-/** The offsets of bytes j and j + 1 of word i. */
+/** Returns the table offsets of bytes j and j + 1 of word i, two bytes each. */
 // @ts-ignore: decorator
 @inline
 function at(from: usize, i: usize, j: usize): u32 {
@@ -95,8 +95,8 @@ function at(from: usize, i: usize, j: usize): u32 {
 }
 
 /**
- * Words j and j + 1 of the transformation LPS: the first is summed in vector registers and the second in those for
- * numbers, so that the processor does both at the same time.
+ * Computes words j and j + 1 of the transformation LPS. The first is summed in vector registers and the second in integer
+ * registers, so that the processor does both at the same time.
  */
 // @ts-ignore: decorator
 @inline
@@ -143,7 +143,7 @@ function nextState(from: usize, to: usize, i: usize): void {
   spread(to, i, v128.xor(transform(from, i), v128.load(KEY + 8 * i)));
 }
 
-/** The whole key comes first: while the state is at work, the processor can begin with the key after it. */
+/** Computes the whole key before the state, so that the processor can start on the next key while it computes the state. */
 // @ts-ignore: decorator
 @inline
 function round(state: usize, key: usize, newState: usize, newKey: usize, constants: usize): void {
@@ -177,8 +177,8 @@ function newHash(m: usize, i: usize): void {
 }
 
 /**
- * The compression function g of R 34.11-2012, 8: takes the block at m into HASH, with the number at n. Without loops over the
- * words, which would cost time.
+ * The compression function g of R 34.11-2012, 8: updates HASH with the block at address m and the number at address n. Loops
+ * over the words are unrolled for speed.
  */
 function compress(m: usize, n: usize): void {
   firstKey(n, 0);
@@ -216,9 +216,9 @@ function addToSum(block: usize): void {
   }
 }
 
-function takeBlock(block: usize, bits: u64): void {
+function hashBlock(block: usize, bits: u64): void {
   compress(block, BIT_COUNT);
-  // 2^64 bits are never reached.
+  // No carry to the next word: messages never reach 2^64 bits.
   store<u64>(BIT_COUNT, load<u64>(BIT_COUNT) + bits);
   addToSum(block);
 }
@@ -228,7 +228,7 @@ export function start(digestLength: u32): void {
   if (digestLength == 32) memory.fill(HASH, 1, 64);
 }
 
-/** Takes the first bytes of DATA. */
+/** Hashes the first `length` bytes of DATA. */
 export function update(length: u32): void {
   let at = DATA;
   const end = DATA + length;
@@ -239,34 +239,33 @@ export function update(length: u32): void {
     at += taken;
     store<u32>(REST_LENGTH, held + taken);
     if (held + taken < 64) return;
-    takeBlock(REST, 512);
+    hashBlock(REST, 512);
   }
-  for (; at + 64 <= end; at += 64) takeBlock(at, 512);
+  for (; at + 64 <= end; at += 64) hashBlock(at, 512);
   memory.copy(REST, at, end - at);
   store<u32>(REST_LENGTH, u32(end - at));
   forget();
 }
 
-/** Leaves the digest in HASH: all of it, or its upper half when 32 bytes are wanted. */
+/** Leaves the digest in HASH. A digest of 32 bytes is the upper half. */
 export function finish(): void {
   const held = load<u32>(REST_LENGTH);
   memory.fill(REST + held, 0, 64 - held);
   store<u8>(REST + held, 1);
-  takeBlock(REST, held * 8);
+  hashBlock(REST, held * 8);
   compress(BIT_COUNT, ZERO);
   compress(SUM, ZERO);
   forget();
 }
 
-/** A code made with a key could be found out from what lies between the rounds. */
+/** Clears intermediate results, which could reveal an HMAC or its key. */
 function forget(): void {
   memory.fill(STATE_A, 0, 5 * 128);
 }
 
 /**
- * The repeated part of PBKDF2. DATA holds, 64 bytes each: the first block, which is also the first code, and then
- * (128 bytes further) the two states of HMAC after its padded keys, STATE_LENGTH bytes each. The block is made in
- * place.
+ * The iterations of PBKDF2 after the first one. DATA holds the result of the first iteration, which is updated in place.
+ * From byte 128, DATA holds the two hash states after the padded HMAC keys, STATE_LENGTH bytes each.
  */
 export function stretch(rounds: u32, length: u32): void {
   const code = DATA + 64;
@@ -275,7 +274,7 @@ export function stretch(rounds: u32, length: u32): void {
     for (let state = DATA + 128; state <= DATA + 128 + STATE_BYTES; state += STATE_BYTES) {
       memory.copy(STATE, state, STATE_BYTES);
       if (length == 64) {
-        takeBlock(code, 512);
+        hashBlock(code, 512);
       } else {
         memory.copy(REST, code, length);
         store<u32>(REST_LENGTH, length);

@@ -1,4 +1,4 @@
-// 28147-89 in its modes, and Magma, which has the same rounds with one of the substitutions.
+// The block cipher 28147-89 in all its modes, and Magma, which has the same rounds with a fixed substitution.
 import { DATA } from './lib/data';
 import { decrypt, encrypt, KEY, select, sixteenRounds, STATE } from './lib/rounds28147';
 import { BLOCKS, encryptSixteen, forgetSixteen, readySixteen } from './lib/sixteenBlocks';
@@ -6,19 +6,19 @@ import { BLOCKS, encryptSixteen, forgetSixteen, readySixteen } from './lib/sixte
 export { DATA, DATA_LENGTH } from './lib/data';
 export { STATE, STATE_LENGTH } from './lib/rounds28147';
 
-/** The last encrypted block, the counter or the authentication code so far. */
+/** The last encrypted block (`cfb`), the counter (`ctr`), or the MAC so far (`imit`, `mac`). */
 const CHAIN = STATE + 32;
-/** The key stream in use, or the start of a block that is not full yet. */
+/** The current block of key stream (`cfb`, `ctr`), or an incomplete block of data (`mac`). */
 const BLOCK = STATE + 40;
-/** Bytes taken under the present key, or bytes in BLOCK. */
+/** Bytes encrypted with the current key (`cfb`, `ctr`), or bytes in BLOCK (`mac`). */
 const USED = STATE + 48;
 /** Bytes after which the key changes; 0 for never. */
 const SECTION = STATE + 52;
 
-/** Magma is defined with one substitution. */
+/** The number of the substitution that Magma uses. */
 const MAGMA = 0;
 
-/** Whole blocks in DATA, each for itself. */
+/** Encrypts or decrypts the first `length` bytes of DATA in ECB mode. `length` must be a multiple of 8. */
 export function ecb(length: u32, substitution: u32, decrypting: bool): void {
   select(substitution);
   for (let at = DATA; at < DATA + length; at += 8) {
@@ -26,7 +26,7 @@ export function ecb(length: u32, substitution: u32, decrypting: bool): void {
   }
 }
 
-// RFC 4357, 2.3.2: the constant that gives the next key, and the length of a section.
+// RFC 4357, 2.3.2: the next key is this constant, decrypted. The key changes every 1024 bytes.
 const MESH: usize = memory.data<u64>([
   0x2304c96422720069, 0xc42ae94696db3a8d, 0x1207ed0094acfe18, 0x2ba94cefc2dc86c0,
 ]);
@@ -44,7 +44,7 @@ function meshKey(): void {
   store<u64>(CHAIN, encrypt(load<u64>(CHAIN)));
 }
 
-/** Feedback mode over the first bytes of DATA; `meshing` changes the key after each section. */
+/** Encrypts or decrypts the first `length` bytes of DATA in CFB mode. With `meshing`, the key changes every 1024 bytes. */
 export function cfb(length: u32, substitution: u32, decrypting: bool, meshing: bool): void {
   select(substitution);
   let at = DATA;
@@ -108,7 +108,7 @@ function decryptFeedback(at: usize, length: u32, substitution: u32): void {
   store<u64>(CHAIN, chain);
 }
 
-/** Authentication code over whole blocks in DATA; it is the lower half of CHAIN. */
+/** Adds whole blocks in DATA to the MAC, which is the lower half of CHAIN. */
 export function imit(length: u32, substitution: u32): void {
   select(substitution);
   let chain = load<u64>(CHAIN);
@@ -116,7 +116,7 @@ export function imit(length: u32, substitution: u32): void {
   store<u64>(CHAIN, chain);
 }
 
-/** Turns the key and the IV of Magma, laid into the state as they are written, into numbers. */
+/** Converts the key and the IV of Magma, which callers store as big-endian bytes, to numbers. */
 export function start(): void {
   for (let i: usize = 0; i < 32; i += 4) store<u32>(KEY + i, bswap(load<u32>(KEY + i)));
   store<u64>(CHAIN, bswap(load<u64>(CHAIN)));
@@ -134,7 +134,7 @@ function nextMagmaKey(): void {
   store<u64>(KEY, rotl(k3, 32), 24);
 }
 
-/** Counter mode over the first bytes of DATA. */
+/** Encrypts or decrypts the first `length` bytes of DATA with Magma in counter mode. */
 export function ctr(length: u32): void {
   select(MAGMA);
   let at = DATA;
@@ -150,7 +150,7 @@ export function ctr(length: u32): void {
       }
       const whole = min(u32(end - at), section - used) & ~7;
       if (whole > 0) {
-        countMagma(at, whole);
+        ctrMagmaBlocks(at, whole);
         at += whole;
         used += whole;
         continue;
@@ -167,7 +167,7 @@ export function ctr(length: u32): void {
   forgetSixteen();
 }
 
-function countMagma(at: usize, length: u32): void {
+function ctrMagmaBlocks(at: usize, length: u32): void {
   let counter = load<u64>(CHAIN);
   const end = at + length;
   if (length >= 128) {
@@ -190,7 +190,7 @@ function macBlock(at: usize): void {
   store<u64>(CHAIN, encrypt(load<u64>(CHAIN) ^ bswap(load<u64>(at))));
 }
 
-/** Takes the first bytes of DATA into the code; the last block waits, since it is treated apart. */
+/** Adds the first `length` bytes of DATA to the MAC. The last block is held back, because `finishMac` treats it differently. */
 export function mac(length: u32): void {
   select(MAGMA);
   let at = DATA;
@@ -207,7 +207,7 @@ export function mac(length: u32): void {
   store<u32>(USED, load<u32>(USED) + u32(end - at));
 }
 
-/** Leaves the code in CHAIN. */
+/** Leaves the MAC in CHAIN. */
 export function finishMac(): void {
   select(MAGMA);
   const held = load<u32>(USED);

@@ -7,15 +7,15 @@ export { STATE, STATE_LENGTH } from './lib/rounds28147';
 
 const HASH = STATE + 32;
 const SUM = STATE + 64;
-/** The start of a block that is not full yet, and its length. */
+/** An incomplete block, and its length in bytes. */
 const REST = STATE + 96;
 const REST_LENGTH = STATE + 128;
 const BIT_COUNT = STATE + 136;
 const NUMBER: usize = memory.data(32, 8);
-/** Room for the shift register of 16 words and the 61 that follow them. */
+/** The shift register of 16 two-byte words, and room for up to 61 words that `shift` appends. */
 const REGISTER: usize = memory.data(2 * (16 + 61), 8);
 
-/** R 34.11-94, 5.3: shifts the words in REGISTER; the result stands `steps` words further. */
+/** R 34.11-94, 5.3: runs the shift register. The result starts `steps` words after REGISTER. */
 function shift(steps: usize): void {
   for (let at = REGISTER; at < REGISTER + 2 * steps; at += 2) {
     const next =
@@ -29,7 +29,7 @@ function shift(steps: usize): void {
   }
 }
 
-/** Word j of the step's key: byte j of each of the four words. */
+/** Word j of the encryption key: byte j of a, b, c and d. */
 // @ts-ignore: decorator
 @inline
 function keyWord(a: u64, b: u64, c: u64, d: u64, j: u64): u32 {
@@ -42,7 +42,7 @@ function keyWord(a: u64, b: u64, c: u64, d: u64, j: u64): u32 {
   );
 }
 
-/** The step function of R 34.11-94, 5: takes the block at m into HASH. */
+/** The step function of R 34.11-94, 5: updates HASH with the block at address m. */
 function hashStep(m: usize): void {
   let u0 = load<u64>(HASH);
   let u1 = load<u64>(HASH + 8);
@@ -99,7 +99,7 @@ function hashBlock(m: usize): void {
   }
 }
 
-/** Takes the first bytes of DATA. */
+/** Hashes the first `length` bytes of DATA. */
 export function update(length: u32, substitution: u32): void {
   select(substitution);
   let at = DATA;

@@ -45,7 +45,7 @@ const SUBJECT_TEXT = [
 
 const NOW = new Date('2030-01-02T03:04:05Z');
 
-/** Extensions as the request screen words them, and how openssl understands what becomes of them. */
+/** Value texts of extensions as the request form writes them, and how openssl shows the result. */
 const EXTENSIONS: readonly (readonly [oid: string, text: string, shown: RegExp])[] = [
   [
     ExtensionOid.keyUsage,
@@ -93,7 +93,7 @@ describe('certificate requests', () => {
     expect(tryOpenssl(['req', '-verify', '-noout', '-in', file]).errors).toMatch(/OK/);
     const shown = openssl(['req', '-text', '-noout', '-in', file, '-nameopt', 'utf8']).toString();
     for (const [, , lines] of EXTENSIONS) expect(shown).toMatch(lines);
-    // Its value is the one that openssl does not show.
+    // openssl does not show the value of this extension.
     expect(toHex(request.extensions.get(ExtensionOid.identificationKind)!.value)).toBe('020100');
 
     const issued = parseCertificate(testWorld().issuer.issueOn(readFileSync(file)));

@@ -46,15 +46,14 @@ import {
 } from './signed';
 
 /**
- * A certificate as read from its encoding; byte ranges are views of it. What costs time is computed on first use;
- * an extension that decides over validity makes the reading of the certificate fail when it is malformed, one that
- * only informs then counts as absent.
+ * A parsed certificate. Byte arrays are views of `der`, and expensive properties are computed on first use. A malformed extension
+ * makes parsing fail if it affects validity, or else counts as absent.
  */
 export interface CertificateData extends SignedPart {
   readonly der: Uint8Array;
   /** 1 to 3. */
   readonly version: number;
-  /** The serial number in the text form used everywhere: see `serialText`. */
+  /** Hexadecimal, see `serialText`. */
   readonly serial: string;
   /** The contents of the INTEGER, sign byte included. */
   readonly serialBytes: Uint8Array;
@@ -66,7 +65,7 @@ export interface CertificateData extends SignedPart {
   readonly subjectName: string;
   readonly issuerFriendlyName: string;
   readonly subjectFriendlyName: string;
-  /** The subject's organisation; an empty text without one. */
+  /** Organisation of the subject, or an empty string. */
   readonly organizationName: string;
   readonly notBefore: Date;
   readonly notAfter: Date;
@@ -89,7 +88,7 @@ export interface CertificateData extends SignedPart {
   readonly crlUrls: readonly string[];
   /** SHA-1 of the whole certificate, 40 lower-case hexadecimal digits. */
   readonly thumbprint: string;
-  /** Signed with its own key: the signature is checked, equal names alone do not count. */
+  /** Whether the certificate is signed with its own key. The signature is checked, as equal names alone prove nothing. */
   readonly isSelfSigned: boolean;
 }
 
@@ -97,8 +96,8 @@ const ACCESS_OCSP = '1.3.6.1.5.5.7.48.1';
 const ACCESS_CA_ISSUERS = '1.3.6.1.5.5.7.48.2';
 
 /**
- * The serial number as text: hexadecimal in capitals, two digits a byte, without the sign byte; the form in which
- * `openssl x509 -serial` prints it.
+ * Returns the serial number in hexadecimal: capital letters, two digits for each byte, without the sign byte. Same as the output
+ * of `openssl x509 -serial`.
  */
 export function serialText(serialBytes: Uint8Array): string {
   const start = serialBytes.length > 1 && serialBytes[0] === 0 ? 1 : 0;
@@ -242,7 +241,7 @@ export interface CertificateFields {
   readonly signer: PrivateKey;
 }
 
-/** Makes and signs a certificate of version 3; gives its DER. */
+/** Makes and signs a certificate of version 3. Returns its DER. */
 export function buildCertificate(fields: CertificateFields): Uint8Array {
   const { extensions = [] } = fields;
   const tbs = derSequence(

@@ -34,11 +34,10 @@ import {
 
 export interface Extension {
   readonly critical: boolean;
-  /** DER of the extension's own value, taken out of its OCTET STRING. */
+  /** DER of the value inside the extension's OCTET STRING. */
   readonly value: Uint8Array;
 }
 
-/** Object identifiers of the extensions that are read or written here. */
 export const ExtensionOid = {
   subjectKeyIdentifier: '2.5.29.14',
   keyUsage: '2.5.29.15',
@@ -86,7 +85,7 @@ export interface NameConstraints {
   readonly excluded: readonly GeneralName[];
 }
 
-/** RFC 5280, 4.2: an extension stands at most once; a second one could contradict the first. */
+/** Throws if an extension occurs twice, because the second one could contradict the first (RFC 5280, 4.2). */
 export function readExtensions(value: BerValue | undefined): Map<string, Extension> {
   const extensions = new Map<string, Extension>();
   if (!value) return extensions;
@@ -123,7 +122,7 @@ export function readNameConstraints(value: Uint8Array): NameConstraints {
   return { permitted: names(contextSet(0)), excluded: names(contextSet(1)) };
 }
 
-/** Addresses of the authority's services by access method: OCSP, certificates of the issuer. */
+/** Returns the URLs for an access method, given as OID: the CA's OCSP service, or the certificate of the issuer. */
 export function readInformationAccess(value: Uint8Array, method: string): string[] {
   return sequenceOf(value).flatMap((description) => {
     const [type, location] = childrenOf(description);
@@ -133,7 +132,7 @@ export function readInformationAccess(value: Uint8Array, method: string): string
   });
 }
 
-/** The addresses in the full names of distribution points. */
+/** Returns the URLs in the full names of CRL distribution points. */
 export function readPointUrls(value: Uint8Array): string[] {
   return sequenceOf(value).flatMap((point) => {
     const name = childrenOf(point).find(({ tag }) => tag === contextSet(0));
@@ -145,7 +144,7 @@ export function readPointUrls(value: Uint8Array): string[] {
 export const readAuthorityKeyId = (value: Uint8Array): Uint8Array | undefined =>
   sequenceOf(value).find(({ tag }) => tag === context(0))?.body;
 
-/** An extension that knows its type, ready to be written. */
+/** An extension with its OID, as needed to encode it. */
 export interface TypedExtension extends Extension {
   readonly oid: string;
 }
@@ -176,7 +175,7 @@ function encodeKeyUsage(names: readonly string[]): Uint8Array {
   return derNamedBits(bits);
 }
 
-/** The use begins now and ends after the seconds given; an end that has passed already stands alone. */
+/** `text` is the length of the period in seconds, from now on. If it is not positive, only the end is written. */
 function encodeUsagePeriod(text: string, now: Date): Uint8Array {
   const seconds = Number(text);
   const end = new Date(now.getTime() + seconds * 1000);
@@ -192,7 +191,7 @@ function encodeIdentificationKind(text: string): Uint8Array {
   return derInteger(Number(text));
 }
 
-/** The lines are joined by a backslash and an "n", not by a line end. */
+/** Separates the lines in the value text: a backslash and an "n", not a line end. */
 const LINE_JOINT = '\\n';
 
 function encodeIssuerTool(text: string): Uint8Array {
@@ -201,7 +200,7 @@ function encodeIssuerTool(text: string): Uint8Array {
   return derSequence(...lines.map(derUtf8));
 }
 
-/** How the value text of an extension in a certificate request becomes its DER. */
+/** By OID: functions that encode the value text of an extension in a certificate request as DER. */
 const ENCODERS: Readonly<Record<string, (text: string, now: Date) => Uint8Array>> = {
   [ExtensionOid.keyUsage]: (text) => encodeKeyUsage(splitList(text)),
   [ExtensionOid.extendedKeyUsage]: (text) =>
@@ -216,8 +215,8 @@ const ENCODERS: Readonly<Record<string, (text: string, now: Date) => Uint8Array>
 };
 
 /**
- * Makes an extension from its value text; "critical" as the first word of the list marks it so. Throws a `TypeError`
- * for a type that has no text form and for a text that does not fit.
+ * Makes an extension from its value text, which may begin with "critical,". Throws `TypeError` if the extension has no text form
+ * or if the text is wrong.
  */
 export function extensionFromText(oid: string, text: string, now: Date = new Date()): TypedExtension {
   const encode = ENCODERS[oid];

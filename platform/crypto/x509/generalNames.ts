@@ -7,7 +7,7 @@ import { encodeName, nameText, parseNameText, type NameAttribute } from './names
 export type GeneralName =
   | { readonly kind: 'email' | 'dns' | 'uri'; readonly text: string }
   | { readonly kind: 'directory'; readonly name: Uint8Array }
-  /** 4 or 16 bytes; twice as many, address and mask, in name constraints. */
+  /** 4 or 16 bytes. In name constraints, a mask of the same length follows. */
   | { readonly kind: 'ip'; readonly address: Uint8Array }
   | { readonly kind: 'other'; readonly raw: Uint8Array };
 
@@ -60,7 +60,7 @@ export function generalNameText(name: GeneralName): string {
 
 function ipBytes(text: string): Uint8Array {
   if (isIPv4(text)) return Uint8Array.from(text.split('.').map(Number));
-  // The parser of links turns every spelling into one: groups of hexadecimal digits with at most one "::".
+  // `URL` normalizes all spellings of an IPv6 address to groups of hexadecimal digits with at most one "::".
   const [head = '', tail] = new URL(`http://[${text}]`).hostname.slice(1, -1).split('::');
   const groups = (part: string | undefined): number[] =>
     part ? part.split(':').map((group) => parseInt(group, 16)) : [];
@@ -71,7 +71,7 @@ function ipBytes(text: string): Uint8Array {
 
 const PREFIX = /^(email|dns|uri|ip)\s*:\s*(?!\/\/)/i;
 
-/** One alternative name as people write it, or undefined for a text that looks like none. */
+/** Parses one alternative name as typed by a user. Undefined if the text looks like none. */
 function parseGeneralName(entry: string): GeneralName | undefined {
   const prefix = PREFIX.exec(entry);
   const text = entry.slice(prefix?.[0].length ?? 0);
@@ -94,8 +94,8 @@ function directoryAttributes(text: string): readonly NameAttribute[] {
 }
 
 /**
- * Reads the free text of the field "alternative name": addresses, hosts and links separated by commas, with or without
- * "email:", "DNS:", "URI:", "IP:" before them. Any other text stands whole as a directory name.
+ * Parses the text field "alternative name": e-mail addresses, host names, URLs and IP addresses separated by commas, with or
+ * without "email:", "DNS:", "URI:", "IP:" before them. Any other text becomes a directory name as a whole.
  */
 export function parseGeneralNames(text: string): GeneralName[] {
   const names = text

@@ -4,7 +4,7 @@ export function cacheGetter<T>(owner: object, name: string, value: T): T {
   return value;
 }
 
-/** What a malformed extension that only informs counts as. */
+/** Returns `otherwise` if `read` throws. For malformed extensions that do not affect the validity of a certificate. */
 export function readOr<T>(read: () => T, otherwise: T): T {
   try {
     return read();

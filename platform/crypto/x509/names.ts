@@ -3,10 +3,7 @@ import { BerError, Tag, childrenOf, expectTag, oidOf, readWhole, type BerValue }
 import { der, derOid, derSequence, derSetOf, derUtf8 } from '../asn1/der';
 import { equalBytes, toHex } from '../bytes';
 
-/**
- * Short names of the attributes of a Name, as they stand before the equals sign in its text form. The first one of
- * an attribute is written, the others are understood as well.
- */
+/** Short names of the attributes of a Name, as in "CN=...". The first one is used for output, all are accepted as input. */
 const ATTRIBUTE_NAMES: readonly (readonly [oid: string, ...names: string[]])[] = [
   ['2.5.4.3', 'CN'],
   ['2.5.4.4', 'SN'],
@@ -50,7 +47,7 @@ const oids = new Map(
 
 const OID = /^[012](\.\d{1,30}){1,30}$/;
 
-/** The attribute's dotted OID by a short name or by itself; undefined for an unknown name. */
+/** Returns the dotted OID for a short name or for an OID itself; undefined for an unknown name. */
 export function attributeOid(name: string): string | undefined {
   const oid = name.replace(/^OID\./i, '');
   return OID.test(oid) ? oid : oids.get(name.toUpperCase());
@@ -63,7 +60,7 @@ export interface NameAttribute {
 }
 
 interface StoredAttribute extends NameAttribute {
-  /** False for a value that is no text; `value` then holds its hexadecimal encoding. */
+  /** False if the value has no string type. `value` is then "#" and its DER in hexadecimal. */
   readonly isText: boolean;
 }
 
@@ -76,7 +73,10 @@ function decodeUniversal(bytes: Buffer): string {
   return text;
 }
 
-/** What stands in place of UTF-8 in some old certificates; replacement characters would make different names equal. */
+/**
+ * Some old certificates have Windows-1251 text in UTF-8 strings. Decoding it as UTF-8 would turn all letters into U+FFFD and make
+ * different names equal.
+ */
 const windows1251 = new TextDecoder('windows-1251');
 
 function decodeString(value: BerValue): string | undefined {
@@ -116,8 +116,8 @@ export const readName = (name: Uint8Array): readonly NameAttribute[] =>
   readRdns(name).flatMap((rdn) => rdn.map(({ type, value }) => ({ type, value })));
 
 /**
- * A certificate must not draw lines of its own into the text, nor turn its direction: line ends and control
- * characters become a blank, direction marks vanish.
+ * Security: the name in a certificate must not add lines to the shown text or reverse its direction. Control characters become a
+ * space, direction marks are removed.
  */
 const oneLine = (value: string): string =>
   value.replace(/[\p{Cc}\u2028\u2029]+/gu, ' ').replace(/[\u200e\u200f\u202a-\u202e\u2066-\u2069]/g, '');
@@ -137,10 +137,10 @@ export function attributeOf(name: Uint8Array, oid: string): string | undefined {
 
 const FRIENDLY_ORDER = ['2.5.4.3', '2.5.4.11', '2.5.4.10', '1.2.840.113549.1.9.1'];
 
-/** The full names of authorities and institutes have fewer letters; longer ones would hide the sentence around them. */
+/** More characters than the full name of any organisation has. An endless name would hide the message around it. */
 const MOST_LETTERS = 300;
 
-/** The short name for display: the common name, else unit, organisation, e-mail address, else whatever there is. */
+/** The short name for display: the common name, else unit, organisation or e-mail address, else the first attribute. */
 export function friendlyName(name: Uint8Array): string {
   const attributes = readName(name).filter(({ value }) => value.trim() !== '');
   const found = FRIENDLY_ORDER.map((oid) => attributes.find(({ type }) => type === oid)).find(Boolean);
@@ -151,8 +151,8 @@ export function friendlyName(name: Uint8Array): string {
 const keys = new WeakMap<Uint8Array, string>();
 
 /**
- * RFC 5280, 7.1: letter case, the string type and the number of blanks do not tell names apart. Names that are equal
- * have the same key, which is remembered: the search for issuers compares each name with all others again and again.
+ * Returns a key that is the same for equal names: letter case, string type and repeated spaces do not matter (RFC 5280, 7.1). It
+ * is cached, because the search for issuers compares the same names again and again.
  */
 export function nameKey(name: Uint8Array): string {
   let key = keys.get(name);
@@ -160,7 +160,7 @@ export function nameKey(name: Uint8Array): string {
   return key;
 }
 
-/** Sorting them would cost the square of their number; leaving some out could make two names equal. */
+/** `normalize` sorts combining marks in quadratic time; truncating them could make two names equal. */
 const TOO_MANY_MARKS = /\p{M}{31}/u;
 
 function makeKey(name: Uint8Array): string {
@@ -178,7 +178,7 @@ function makeKey(name: Uint8Array): string {
     .join(',');
 }
 
-/** DER of a Name inside a structure, which is not read when the name is malformed: lists of certificates show it. */
+/** Returns DER of a Name. Throws if it is malformed, so that showing the certificate in a list cannot fail later. */
 export function readableName(value: BerValue | undefined): Uint8Array {
   const name = expectTag(value, Tag.sequence).raw;
   nameKey(name);
@@ -188,7 +188,7 @@ export function readableName(value: BerValue | undefined): Uint8Array {
 export const sameName = (a: Uint8Array, b: Uint8Array): boolean =>
   equalBytes(a, b) || nameKey(a) === nameKey(b);
 
-/** Attributes whose values stand in a narrower string type than UTF-8, with what fits into it. */
+/** Attributes that are stored in a more restricted string type than UTF8String, if their value fits the pattern. */
 const NARROW: Readonly<Record<string, readonly [tag: number, fits: RegExp]>> = {
   '2.5.4.6': [Tag.printableString, /^[A-Za-z0-9 '()+,\-./:=?]*$/],
   '2.5.4.5': [Tag.printableString, /^[A-Za-z0-9 '()+,\-./:=?]*$/],
@@ -206,14 +206,14 @@ function encodeValue({ type, value }: NameAttribute): Uint8Array {
   return narrow?.[1].test(value) ? der(narrow[0], Buffer.from(value, 'latin1')) : derUtf8(value);
 }
 
-/** DER of a Name, one attribute per step, in the order given. */
+/** Returns DER of a Name, with the attributes in the given order. */
 export function encodeName(attributes: readonly NameAttribute[]): Uint8Array {
   return derSequence(
     ...attributes.map((attribute) => derSetOf([derSequence(derOid(attribute.type), encodeValue(attribute))])),
   );
 }
 
-/** Longer than any real name; the search below takes time with the square of the length. */
+/** Longer than any real name. `parseNameText` takes quadratic time. */
 const MAX_NAME_TEXT = 8192;
 
 const KEY = /[\s,;]*([^=,;"]{1,60}?)\s*=\s*/y;
@@ -224,7 +224,7 @@ function matchAt(pattern: RegExp, text: string, at: number): RegExpExecArray | n
   return pattern.exec(text);
 }
 
-/** The attribute that begins at `at`, with the offset of its value; undefined when none begins there. */
+/** Returns the type of the attribute that begins at `at` and the offset of its value; undefined if none begins there. */
 function keyAt(text: string, at: number): { type: string; next: number } | undefined {
   const match = matchAt(KEY, text, at);
   const type = match && attributeOid(match[1]!.trim());
@@ -241,7 +241,7 @@ function parseLine(line: string): NameAttribute {
   return { type, value: line.slice(at + 1) };
 }
 
-/** RFC 4514, 2.4: a backslash stands before a special character or before two hexadecimal digits of a byte of UTF-8. */
+/** RFC 4514, 2.4: a backslash escapes a special character, or comes before each byte of UTF-8 in hexadecimal. */
 const unescape = (value: string): string =>
   value.replace(
     /(?:\\[\da-f]{2})+|\\([ "#+,;<=>\\])/gi,
@@ -250,8 +250,8 @@ const unescape = (value: string): string =>
   );
 
 /**
- * Reads a name written as text: `CN="Иванов ""Сокол""",C=RU` with commas or semicolons, which may also stand in
- * front, or one line per attribute. A separator inside an unquoted value belongs to it unless an attribute follows.
+ * Parses a name such as `CN="Иванов ""Сокол""",C=RU`, separated by commas or semicolons (also leading ones), or with one
+ * attribute per line. A separator inside an unquoted value is part of it unless another attribute follows.
  */
 export function parseNameText(text: string): NameAttribute[] {
   if (text.length > MAX_NAME_TEXT) throw new TypeError('A name longer than any real one');

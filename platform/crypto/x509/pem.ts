@@ -1,11 +1,11 @@
 import { closeSync, fstatSync, openSync, readFileSync } from 'node:fs';
 import { BerError, readBer } from '../asn1/ber';
 
-/** Larger than the largest revocation lists in use; no other file read whole comes near it. */
+/** Larger than the largest CRLs in use, and much larger than any other file that is read into memory as a whole. */
 const MAX_FILE_BYTES = 256 * 1024 * 1024;
 
 export interface PemBlock {
-  /** "CERTIFICATE", "X509 CRL" and so on; an empty text for Base64 without marker lines. */
+  /** "CERTIFICATE", "X509 CRL" and so on. Empty for DER and for Base64 without marker lines. */
   readonly label: string;
   readonly der: Uint8Array;
 }
@@ -33,7 +33,7 @@ function decodeBody(body: string): Uint8Array {
   return decodeBase64(body.slice(blank.index));
 }
 
-/** All blocks of a PEM text; texts before and between them are passed over. */
+/** Returns all blocks of a PEM text. Other text before and between them is skipped. */
 function readPem(text: string): PemText[] {
   const blocks: PemText[] = [];
   for (let at = text.indexOf(BEGIN); at >= 0; at = text.indexOf(BEGIN, at)) {
@@ -47,7 +47,7 @@ function readPem(text: string): PemText[] {
   return blocks;
 }
 
-/** A text in UTF-8 or, as some editors save it, in UTF-16 with its mark. */
+/** Decodes the text of a PEM file. Some editors save it as UTF-16 or with a byte order mark, which is removed. */
 function decodeText(bytes: Uint8Array): string {
   const utf16 = bytes[0] === 0xff && bytes[1] === 0xfe;
   return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length)
@@ -55,7 +55,7 @@ function decodeText(bytes: Uint8Array): string {
     .replace(/^(\ufeff|\u00ef\u00bb\u00bf)/, '');
 }
 
-/** Cuts off line ends and zero bytes that some programs leave behind the value. */
+/** Removes line ends and zero bytes that some programs write after the value. Throws if other data follows. */
 function withoutPadding(der: Uint8Array): Uint8Array {
   const { raw } = readBer(der);
   const rest = der.subarray(raw.length);
@@ -66,8 +66,8 @@ function withoutPadding(der: Uint8Array): Uint8Array {
 }
 
 /**
- * The objects of a file in whichever form it stands: DER, PEM with any number of blocks, or Base64 alone. Throws
- * `BerError` for anything else, and for a damaged block unless `passOver` takes its label.
+ * Returns all objects in a file: DER, PEM with any number of blocks, or bare Base64. Throws `BerError` for anything else. A
+ * damaged PEM block also throws, unless `passOver` is given: it is then called with the label, and the block is skipped.
  */
 export function readObjects(bytes: Uint8Array, passOver?: (label: string) => void): PemBlock[] {
   if (bytes.length > MAX_FILE_BYTES) throw new BerError('The file is too large');
@@ -86,17 +86,14 @@ export function readObjects(bytes: Uint8Array, passOver?: (label: string) => voi
   });
 }
 
-/** Other names under which programs write the same objects. */
+/** Other PEM labels that some programs write for the same objects. */
 const ALIASES: Readonly<Record<string, readonly string[]>> = {
   CERTIFICATE: ['X509 CERTIFICATE'],
   'X509 CRL': ['CRL'],
   'CERTIFICATE REQUEST': ['NEW CERTIFICATE REQUEST'],
 };
 
-/**
- * DER of the first object in a file in whichever form it stands; with a label ("CERTIFICATE", "X509 CRL") the first one
- * of that kind.
- */
+/** Returns DER of the first object in a DER, PEM or Base64 file, or of the first one with `label` (such as "X509 CRL"). */
 export function toDer(bytes: Uint8Array, label?: string): Uint8Array {
   const labels = label === undefined ? undefined : ['', label, ...(ALIASES[label] ?? [])];
   const found = readObjects(bytes).find((block) => !labels || labels.includes(block.label));
@@ -104,14 +101,14 @@ export function toDer(bytes: Uint8Array, label?: string): Uint8Array {
   return found.der;
 }
 
-/** PEM with its marker lines and a line end behind the last one. */
+/** Returns PEM with marker lines and a line end after the last one. */
 export function toPem(der: Uint8Array, label: string): string {
   const base64 = Buffer.from(der.buffer, der.byteOffset, der.length).toString('base64');
   const lines = base64.match(/.{1,64}/g) ?? [];
   return [`${BEGIN}${label}${DASHES}`, ...lines, `${END}${label}${DASHES}`, ''].join('\n');
 }
 
-/** Reads a whole file unless it is too large for one that holds certificates, lists or keys. */
+/** Reads a whole file into memory. Throws if it is too large to contain certificates, CRLs or keys. */
 export function readSmallFile(path: string): Uint8Array {
   const file = openSync(path, 'r');
   try {

@@ -9,18 +9,18 @@ import { readSigned, signStructure, verifySigned, type SignedPart } from './sign
 /** A PKCS#10 certificate request. */
 export interface RequestData extends SignedPart {
   readonly der: Uint8Array;
-  /** As it is stored: 0 for the one version there is. */
+  /** As stored: 0 stands for version 1, the only one. */
   readonly version: number;
   /** DER of the Name. */
   readonly subject: Uint8Array;
   readonly subjectName: string;
   readonly publicKey: PublicKey;
-  /** The extensions that the certificate is to get. */
+  /** Extensions requested for the new certificate. */
   readonly extensions: ReadonlyMap<string, Extension>;
 }
 
 const EXTENSION_REQUEST = '1.2.840.113549.1.9.14';
-/** The same attribute under the identifier that older Windows programs write. */
+/** OID of the same attribute in requests by older Windows programs. */
 const EXTENSION_REQUEST_OLD = '1.3.6.1.4.1.311.2.1.14';
 
 function requestedExtensions(attributes: BerValue | undefined): Map<string, Extension> {
@@ -34,7 +34,7 @@ function requestedExtensions(attributes: BerValue | undefined): Map<string, Exte
   return new Map();
 }
 
-/** Reads a request from its DER encoding; whether its signature is good tells `verifyRequest`. */
+/** Parses a request in DER. `verifyRequest` checks its signature. */
 export function parseRequest(requestDer: Uint8Array): RequestData {
   const { fields, ...signed } = readSigned(requestDer);
   const [version, subject, spki, attributes] = fields;
@@ -50,7 +50,7 @@ export function parseRequest(requestDer: Uint8Array): RequestData {
   };
 }
 
-/** The request is signed with the very key that it names. */
+/** Whether the request is signed with the key that it contains. */
 export const verifyRequest = (request: RequestData): boolean => verifySigned(request, request.publicKey);
 
 export interface RequestFields {
@@ -61,7 +61,7 @@ export interface RequestFields {
   readonly version?: number;
 }
 
-/** Makes and signs a request; gives its DER. */
+/** Makes and signs a request. Returns its DER. */
 export function buildRequest({ subject, key, extensions = [], version = 0 }: RequestFields): Uint8Array {
   const attributes =
     extensions.length > 0

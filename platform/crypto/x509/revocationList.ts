@@ -20,16 +20,16 @@ import { cacheGetter, readOr } from './lazy';
 import { friendlyName, nameText, readableName, sameName } from './names';
 import { expectSameAlgorithm, readSigned, type AlgorithmIdentifier, type SignedPart } from './signed';
 
-/** When and why a certificate was revoked, as a list or an OCSP service tells it. */
+/** When and why a certificate was revoked, according to a CRL or an OCSP response. */
 export interface Revocation {
   readonly revokedAt: Date;
-  /** CRLReason by its number, where one is told. 8 takes an entry back (only in delta lists). */
+  /** Number of the CRLReason, if given. 8 (only in delta CRLs) cancels an earlier revocation. */
   readonly reason?: number;
-  /** RFC 5280, 5.3.2: since when the key may have been in strange hands, often earlier than the revocation. */
+  /** RFC 5280, 5.3.2: when the key may have been stolen, often earlier than the revocation. */
   readonly invalidSince?: Date;
 }
 
-/** RFC 6960, 4.4.5: OCSP services tell this date in the same way. */
+/** Reads the date from the extensions of a CRL entry or of an OCSP response, which use the same one (RFC 6960, 4.4.5). */
 export function readInvalidityDate(
   extensions: ReadonlyMap<string, Extension>,
 ): Pick<Revocation, 'invalidSince'> {
@@ -37,14 +37,14 @@ export function readInvalidityDate(
   return date ? { invalidSince: timeOf(readWhole(date.value, Tag.generalizedTime)) } : {};
 }
 
-/** Which certificates a list speaks of. */
+/** Which certificates a CRL covers. */
 export interface ListScope {
   readonly onlyUserCertificates: boolean;
   readonly onlyAuthorityCertificates: boolean;
   readonly onlyAttributeCertificates: boolean;
-  /** Covers some reasons only: a certificate that it does not hold may be revoked for another one. */
+  /** The CRL covers only some revocation reasons, so a certificate missing from it may be revoked for another one. */
   readonly onlySomeReasons: boolean;
-  /** Holds certificates of other issuers too. */
+  /** The CRL may contain certificates of other issuers too. */
   readonly indirect: boolean;
 }
 
@@ -59,21 +59,24 @@ export interface RevocationListData extends SignedPart {
   readonly nextUpdate: Date | undefined;
   readonly extensions: ReadonlyMap<string, Extension>;
   readonly authorityKeyId: Uint8Array | undefined;
-  /** Decimal text; an empty one without a number. */
+  /** Decimal. Empty if the CRL has no number. */
   readonly crlNumber: string;
-  /** Tells only what changed since an earlier list: it proves nothing on its own. */
+  /** Whether the CRL contains only the changes since an earlier one. It then cannot prove that a certificate is not revoked. */
   readonly isDelta: boolean;
-  /** Undefined for a list of all certificates of its issuer. */
+  /** Undefined if the CRL covers all certificates of its issuer. */
   readonly scope: ListScope | undefined;
-  /** SHA-1 of the whole list, 40 lower-case hexadecimal digits. */
+  /** SHA-1 of the whole CRL, 40 lower-case hexadecimal digits. */
   readonly thumbprint: string;
-  /** The entry of a certificate; undefined when the list does not hold it or is another issuer's. */
+  /** Returns the entry of a certificate. Undefined if it is not in the CRL or has another issuer. */
   find(certificate: Pick<CertificateData, 'serialBytes' | 'issuer'>): Revocation | undefined;
-  /** Of all entries, as `serialKey` writes them. */
+  /** Serial numbers of all entries, in the form of `serialKey`. */
   serials(): Iterable<string>;
 }
 
-/** Lists of large authorities have a million entries: no object is made for those that are only stepped over. */
+/**
+ * Returns where the contents of the value at `at` start and end. Does not create a `BerValue` for short values, because CRLs of
+ * large CAs have a million entries to skip.
+ */
 function headerAt(bytes: Uint8Array, at: number): { readonly start: number; readonly end: number } {
   const first = bytes[at + 1];
   if (first !== undefined && first < 0x80) return { start: at + 2, end: at + 2 + first };
@@ -86,7 +89,7 @@ const withoutZeros = (number: Uint8Array): Uint8Array => {
   return start < 0 ? number.subarray(0, 0) : number.subarray(start);
 };
 
-/** A serial number as a key: some authorities write it with leading zeros in one place and without them in another. */
+/** Returns a serial number in hexadecimal. Leading zeros are removed, because some CAs write them only in some places. */
 export function serialKey(serialBytes: Uint8Array): string {
   const { buffer, byteOffset, length } = withoutZeros(serialBytes);
   return Buffer.from(buffer, byteOffset, length).toString('hex');
@@ -121,7 +124,7 @@ class RevocationList implements RevocationListData {
   readonly extensions: ReadonlyMap<string, Extension>;
   readonly scope: ListScope | undefined;
   readonly #entries: Uint8Array;
-  /** Whoever signs or has signed hundreds of files is looked for each time. */
+  /** Cache of `find`: a run with hundreds of files looks for the same signer each time. */
   readonly #found = new WeakMap<object, { readonly entry: Revocation | undefined }>();
 
   constructor(readonly der: Uint8Array) {
@@ -193,14 +196,15 @@ class RevocationList implements RevocationListData {
     let fromIssuer = sameName(this.issuer, issuer);
     if (!fromIssuer && !indirect) return undefined;
     const bytes = this.#entries;
-    // Finds out at native speed that a list does not hold the number; what it does find may be part of something else.
+    // Fast check for the usual case that the CRL does not contain the number. A match may be part of other data, so the entries
+    // are searched then.
     if (!Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).includes(Buffer.from(serial)))
       return undefined;
     for (let at = 0; at < bytes.length;) {
       const entry = headerAt(bytes, at);
       if (entry.end > bytes.length) throw new BerError('The revocation list ends inside an entry');
       if (indirect) {
-        // RFC 5280, 5.3.3: an entry without an issuer of its own has that of the entry before it.
+        // RFC 5280, 5.3.3: an entry without an issuer has the same issuer as the entry before it.
         const named = readEntry(bytes, at).extensions.get(ExtensionOid.certificateIssuer);
         if (named) {
           fromIssuer = readGeneralNames(readWhole(named.value, Tag.sequence)).some(
@@ -224,5 +228,5 @@ class RevocationList implements RevocationListData {
   }
 }
 
-/** Reads one revocation list from its DER or BER encoding; throws `BerError` for anything else. */
+/** Reads one CRL from its DER or BER encoding; throws `BerError` for anything else. */
 export const parseRevocationList = (der: Uint8Array): RevocationListData => new RevocationList(der);

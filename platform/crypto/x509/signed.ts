@@ -15,11 +15,11 @@ import { createVerifier, type PublicKey } from '../keys/publicKey';
 
 export interface AlgorithmIdentifier {
   readonly oid: string;
-  /** DER of the parameters; undefined without any and for NULL, which means the same. */
+  /** DER of the parameters. Undefined if there are none or if they are NULL, which means the same. */
   readonly parameters?: Uint8Array;
 }
 
-/** What certificates, revocation lists and requests have in common: bytes, and a signature over them. */
+/** The common part of certificates, CRLs and requests: the signed bytes (`tbs`) and the signature over them. */
 export interface SignedPart {
   readonly tbs: Uint8Array;
   readonly signatureAlgorithm: AlgorithmIdentifier;
@@ -38,7 +38,7 @@ const sameAlgorithm = (a: AlgorithmIdentifier, b: AlgorithmIdentifier): boolean 
   a.oid === b.oid && (!a.parameters || !b.parameters || equalBytes(a.parameters, b.parameters));
 
 export interface SignedStructure extends SignedPart {
-  /** The fields under the signature. */
+  /** The fields inside `tbs`. */
   readonly fields: readonly BerValue[];
 }
 
@@ -53,14 +53,14 @@ export function readSigned(der: Uint8Array): SignedStructure {
   };
 }
 
-/** RFC 5280, 4.1.1.2: the algorithm stands twice, and only the inner one is under the signature. */
+/** RFC 5280, 4.1.1.2: the algorithm is stored twice, but the signature covers only the inner one. */
 export function expectSameAlgorithm(signed: SignedPart, inner: BerValue | undefined): void {
   if (!sameAlgorithm(readAlgorithm(inner), signed.signatureAlgorithm)) {
     throw new BerError('The signature algorithms inside and outside differ');
   }
 }
 
-/** False also for a key that does not fit the algorithm or an algorithm that is not supported. */
+/** Also returns false if the key does not fit the algorithm, or if the algorithm is not supported. */
 export function verifySigned(part: SignedPart, key: PublicKey): boolean {
   try {
     const verifier = createVerifier(key, part.signatureAlgorithm);
@@ -71,7 +71,7 @@ export function verifySigned(part: SignedPart, key: PublicKey): boolean {
   }
 }
 
-/** Signs the encoded fields and gives the whole structure. */
+/** Signs `tbs` and returns DER of the whole structure. */
 export function signStructure(tbs: Uint8Array, key: PrivateKey): Uint8Array {
   return derSequence(tbs, signatureAlgorithmOf(key).der, derBits(signWith(key, tbs)));
 }

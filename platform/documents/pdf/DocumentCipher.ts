@@ -1,18 +1,21 @@
 import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto';
 import { PDFBool, PDFDict, PDFHexString, PDFName, PDFNumber, type PDFRef, PDFString } from '@cantoo/pdf-lib';
 
-/** What may be done without the author's password, by the bits of "P" (ISO 32000-1, table 22). */
+/** The bit of the permissions "P" that allows annotations without the owner password (ISO 32000-1, table 22). */
 const MAY_ANNOTATE = 1 << 5;
 
-/** Stands for the missing password (ISO 32000-1, 7.6.3.3). */
+/** Replaces the empty password (ISO 32000-1, 7.6.3.3). */
 const PADDING = Buffer.from('28bf4e5e4e758a4164004e56fffa01082e2e00b6d0683e802f0ca9fe6453697a', 'hex');
 
-/** Of AES, in bytes. */
+/** The block length of AES in bytes. */
 const BLOCK = 16;
 
 type Method = 'V2' | 'AESV2' | 'AESV3' | 'None';
 
-/** For documents that open without a password: encrypts what is added, so that readers can decrypt it with the rest. */
+/**
+ * The encryption of a PDF that opens without a password. Objects that are added must be encrypted like the others, or
+ * readers could not show them.
+ */
 export class DocumentCipher {
   private readonly key: Buffer;
   private readonly strings: Method;
@@ -47,7 +50,10 @@ export class DocumentCipher {
     return Buffer.concat([start, cipher.update(bytes), cipher.final()]);
   }
 
-  /** What was never encrypted, as signatures are, is not refused but comes out as the library gives it. */
+  /**
+   * Returns the same bytes as pdf-lib even for data that was never encrypted, such as signatures, because `XrefObjects`
+   * compares the two.
+   */
   private decrypt(method: Method, bytes: Uint8Array, ref: PDFRef): Buffer {
     if (method === 'None') return Buffer.from(bytes);
     const key = this.keyOf(method, ref);
@@ -129,7 +135,7 @@ function hardenedHash(salt: Uint8Array): Buffer {
   return key.subarray(0, 32);
 }
 
-/** No longer part of the system's own library. */
+/** RC4, which `node:crypto` no longer offers. */
 function rc4(key: Uint8Array, bytes: Uint8Array): Buffer {
   const state = Uint8Array.from({ length: 256 }, (_, index) => index);
   const swap = (a: number, b: number) => ([state[a], state[b]] = [state[b]!, state[a]!]);

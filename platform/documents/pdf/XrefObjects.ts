@@ -14,7 +14,7 @@ import type { XrefTable } from './xref';
 import { bytesOfDecrypted, type PdfText, withTexts } from './texts';
 
 interface ListedObject {
-  /** Whether the library, which decrypts texts, has read the same. */
+  /** Whether `taken`, which pdf-lib has read and decrypted, is the same object. */
   isSameAs(taken: PDFObject): boolean;
 }
 
@@ -23,7 +23,7 @@ interface Part {
   readonly bytes: Uint8Array;
 }
 
-/** The objects of a file as its own list leads to them. */
+/** Finds the objects of a PDF through its cross-reference table. */
 export class XrefObjects {
   private readonly context = PDFContext.create();
   private readonly streams = new Map<number, readonly Part[]>();
@@ -34,7 +34,7 @@ export class XrefObjects {
     private readonly cipher?: DocumentCipher,
   ) {}
 
-  /** Nothing for one that was deleted. Throws when the list leads to something else. */
+  /** Returns undefined if the object is deleted. Throws if the table points to something else. */
   find(ref: PDFRef): ListedObject | undefined {
     const { cipher, context } = this;
     const place = this.places.get(ref.objectNumber);
@@ -68,7 +68,7 @@ export class XrefObjects {
     return { generation: Number(generation), body: this.bytes.subarray(place + head.length) };
   }
 
-  /** What a stream of several objects holds, in its order (ISO 32000-1, 7.5.7). */
+  /** Returns the objects in an object stream, in order (ISO 32000-1, 7.5.7). */
   private partsOf(stream: number): readonly Part[] {
     const known = this.streams.get(stream);
     if (known) return known;

@@ -14,12 +14,12 @@ import type { OpenPdf } from './openPdf';
 import { valueAt } from './valueAt';
 import { type Area, type Position, type Size, type VisiblePage, visiblePage } from './visiblePage';
 
-/** The name that its appearance gives the picture. */
+/** The name of the picture in its appearance stream. `earlierPictures` recognises stamps by it. */
 const PICTURE = 'NameImage';
 const PRINTED = 4;
 const PUSH_BUTTON = 65536;
 
-/** Appearances by the quarter turns that keep a picture upright on a turned page. */
+/** Matrices that keep a picture upright, by the clockwise rotation of the page in degrees. */
 const UPRIGHT: Readonly<Record<number, readonly number[]>> = {
   90: [0, 1, -1, 0, 0, 0],
   180: [-1, 0, 0, -1, 0, 0],
@@ -27,9 +27,9 @@ const UPRIGHT: Readonly<Record<number, readonly number[]>> = {
 };
 
 /**
- * Shows a picture on a page, as a push button: the page's own content stays as it is. Size and position are those that
- * the reader sees, from the lower left corner of the page; a picture that would stand out of the page is moved onto it, and one
- * that would hide an earlier one goes beside that.
+ * Adds a picture as a push-button field, so that the content of the page does not change. Size and position are in points,
+ * from the lower left corner of the page as the reader sees it. The picture is moved if it would leave the page or hide an
+ * earlier stamp.
  */
 export function addWidgetWithPicture(
   pdf: OpenPdf,
@@ -78,13 +78,13 @@ export function addWidgetWithPicture(
   append(pdf, ...formOf(pdf), 'Fields', widget);
 }
 
-/** Readers draw the fields of some forms themselves, and know nothing of a button's picture. */
+/** With NeedAppearances, readers redraw all form fields and would lose the picture of a button. */
 function isRedrawn({ document: { catalog } }: OpenPdf): boolean {
   const form = catalog.lookupMaybe(PDFName.of('AcroForm'), PDFDict);
   return form?.lookupMaybe(PDFName.of('NeedAppearances'), PDFBool)?.asBoolean() === true;
 }
 
-/** The places of those that were put on the page for earlier signers. */
+/** Returns the areas of the stamps that earlier signers have put on the page. */
 const earlierPictures = (page: PDFPage, seen: VisiblePage): Area[] =>
   (page.node.Annots()?.asArray() ?? []).flatMap((entry) => {
     const annotation = page.node.context.lookup(entry);
@@ -93,7 +93,7 @@ const earlierPictures = (page: PDFPage, seen: VisiblePage): Area[] =>
     return isOne && rectangle instanceof PDFArray ? seen.areaOf(rectangle.asRectangle()) : [];
   });
 
-/** Pages of one document may differ in size. */
+/** Moves a position that lies outside the page onto it: the pages of a document may differ in size. */
 function nearestInside(page: Size, { width, height }: Size, { x, y }: Position): Position {
   return {
     x: Math.min(Math.max(x, 0), page.width - width),
@@ -108,7 +108,7 @@ function freeName({ fieldNames }: OpenPdf, name: string): string {
   return free;
 }
 
-/** The list is made anew: some programs let several pages share one. */
+/** Copies the list before adding to it, because some programs let several pages share one list. */
 function append({ document, changed }: OpenPdf, owner: PDFDict, ownerRef: PDFRef, key: string, item: PDFRef) {
   const name = PDFName.of(key);
   const list = owner.lookupMaybe(name, PDFArray)?.asArray() ?? [];
@@ -116,7 +116,7 @@ function append({ document, changed }: OpenPdf, owner: PDFDict, ownerRef: PDFRef
   changed.add(ownerRef);
 }
 
-/** The document's form, made when it has none, and the object that holds it. */
+/** Returns the document's form, created if missing, and the reference of the object that contains it. */
 function formOf({ document: { catalog, context } }: OpenPdf): [PDFDict, PDFRef] {
   const name = PDFName.of('AcroForm');
   const [form, root] = [catalog.get(name), context.trailerInfo.Root as PDFRef];

@@ -1,6 +1,6 @@
 /**
- * The library believes what a file says of its packed parts: one wrong digit could keep it reading for hours, and a file of
- * a kilobyte could fill the memory. Whoever imports this module sets bounds to that.
+ * Importing this module limits how much pdf-lib reads from compressed streams. pdf-lib trusts the sizes in a file: one wrong
+ * digit could keep it busy for hours, and a file of a kilobyte could fill the memory.
  */
 import {
   PDFArray,
@@ -13,7 +13,10 @@ import {
   PDFXRefStreamParser,
 } from '@cantoo/pdf-lib';
 
-/** No program packs the objects of a file twice; each time could make them a thousand times as long. */
+/**
+ * Throws if a stream is compressed several times. No program does that, and each time could make the data a thousand times
+ * as long.
+ */
 export function expectPackedOnce({ dict }: PDFRawStream): void {
   const filter = dict.lookup(PDFName.of('Filter'));
   const names = filter instanceof PDFArray ? filter.asArray().map((_, at) => String(filter.lookup(at))) : [];
@@ -30,7 +33,7 @@ for (const parser of [PDFObjectStreamParser, PDFXRefStreamParser]) {
   });
 }
 
-// It reads as many places of objects as the file speaks of, and uses none of them.
+// `parseEntries` reads as many entries as the file claims to have, and pdf-lib never uses them.
 Object.assign(PDFXRefStreamParser.prototype, { parseEntries: () => [] });
 
 interface StreamParser extends Pick<PDFObjectParser, 'parseObject'> {
@@ -41,7 +44,10 @@ interface StreamParser extends Pick<PDFObjectParser, 'parseObject'> {
 
 const { parseObject } = PDFObjectParser.prototype as unknown as StreamParser;
 
-/** Thousands of objects could be one and the same long list, or parts of it. */
+/**
+ * Limits the total length of the objects in a stream: thousands of them could share the same long array, and each would be
+ * parsed in full.
+ */
 Object.assign(PDFObjectStreamParser.prototype, {
   parseObject(this: StreamParser, ref: PDFRef): PDFObject {
     if (this.isInside) return parseObject.call(this, ref);

@@ -1,9 +1,9 @@
 import type { Area, Position, Size } from './visiblePage';
 
-/** Between two pictures, in points. */
+/** The distance between two stamps, in points. */
 const GAP = 4;
 
-/** Whether little would be left to see of one of the two. */
+/** Whether two areas overlap by more than half of the smaller one. */
 function hides(one: Area, other: Area): boolean {
   const across = Math.min(one.x + one.width, other.x + other.width) - Math.max(one.x, other.x);
   const up = Math.min(one.y + one.height, other.y + other.height) - Math.max(one.y, other.y);
@@ -11,7 +11,7 @@ function hides(one: Area, other: Area): boolean {
   return across > 0 && up > 0 && across * up > smaller / 2;
 }
 
-/** The wanted place of a picture, or the next one above it that hides no other; below it where there is no room above. */
+/** Returns `wanted`, or the next position above it where the stamp hides no other. If there is no room above, searches below. */
 export function findFreeStampPosition(
   page: Size,
   size: Size,

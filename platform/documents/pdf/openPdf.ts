@@ -18,27 +18,27 @@ import { recognisePages } from './recognisePages';
 import { readValidXref } from './readValidXref';
 import { valueAt } from './valueAt';
 
-/** A document that grows: whatever is added stands behind its old bytes, so that signatures inside stay valid. */
+/** A PDF to which objects are added. They are appended to the original bytes, so that existing signatures stay valid. */
 export interface OpenPdf {
   readonly document: PDFDocument;
   readonly bytes: Buffer;
-  /** Objects that were there before and have to be written anew; those with higher numbers are new. */
+  /** Existing objects that must be written again. Objects with numbers above `lastNumber` are new. */
   readonly changed: Set<PDFRef>;
   readonly lastNumber: number;
-  /** Nothing can be added to a file whose list misleads its readers: without one the file is written anew. */
+  /** Undefined if the cross-reference table of the file is damaged. Then `savePdf` cannot append, and rewrites the whole file. */
   readonly list?: XrefTable;
   readonly cipher?: DocumentCipher;
-  /** Two fields of one name would count as one. */
+  /** Names that new fields must not use: readers treat fields with the same name as one. */
   readonly fieldNames: Set<string>;
 }
 
 const READING = { parseSpeed: ParseSpeeds.Fast, updateMetadata: false };
 
-/** The messages of failures are for the user. */
+/** Errors have messages for the user. */
 export async function openPdf(bytes: Buffer): Promise<OpenPdf> {
   const { document, cipher, list } = await load(bytes);
   const { context } = document;
-  // Numbers of objects that were deleted are not given out again.
+  // `Size` also counts deleted objects, so that their numbers are not reused.
   const used = list ? (context.trailerInfo.Size?.asNumber() ?? 0) - 1 : 0;
   context.largestObjectNumber = Math.max(context.largestObjectNumber, used);
   return {
@@ -52,7 +52,7 @@ export async function openPdf(bytes: Buffer): Promise<OpenPdf> {
   };
 }
 
-/** The library's own messages are in English, and of no use to whoever signs a document. */
+/** Replaces the English errors of pdf-lib by messages for the user. */
 async function load(bytes: Buffer): Promise<Pick<OpenPdf, 'document' | 'cipher' | 'list'>> {
   const asItIs = await PDFDocument.load(bytes, { ...READING, ignoreEncryption: true }).catch(tellUnreadable);
   const { document, cipher } = asItIs.isEncrypted ? await decrypt(bytes, asItIs) : { document: asItIs };
@@ -60,14 +60,14 @@ async function load(bytes: Buffer): Promise<Pick<OpenPdf, 'document' | 'cipher' 
   try {
     list = readValidXref(bytes, document.context, cipher);
     recognisePages(document);
-    // Where the tree of the pages is damaged, none may be found: a copy without a stamp would be no success.
+    // If the page tree is damaged, pdf-lib may find no pages, and the document would be saved without a stamp.
     if (document.getPages().length === 0) throw new Error('No pages');
   } catch (error) {
     tellUnreadable(error);
   }
   if (isClosed(document)) throw new Error(NO_REMARKS);
   if (!list && cipher) throw new Error('Документ PDF повреждён и зашифрован');
-  // The signatures of the document cover its damaged bytes.
+  // Rewriting the file would break its signatures, which cover the damaged bytes.
   if (!list && bytes.includes('/ByteRange')) throw new Error('Документ PDF повреждён и подписан');
   if (!list && (await hasSeveralRevisions(bytes))) tellUnreadable();
   return { document, cipher, list };
@@ -76,7 +76,7 @@ async function load(bytes: Buffer): Promise<Pick<OpenPdf, 'document' | 'cipher' 
 const NO_REMARKS = 'Автор документа PDF запретил добавлять к нему пометки';
 const NO_CHANGES = 1;
 
-/** Whether its author has certified the document against all changes (ISO 32000-1, 12.8.2.2): his signature would not hold. */
+/** Whether the author's signature forbids all changes (ISO 32000-1, 12.8.2.2). A stamp would make that signature invalid. */
 function isClosed({ catalog }: PDFDocument): boolean {
   const references = valueAt(catalog, 'Perms', 'DocMDP', 'Reference');
   if (!(references instanceof PDFArray)) return false;
@@ -101,7 +101,7 @@ async function decrypt(
   const fileId = context.lookupMaybe(ID, PDFArray)?.lookup(0, PDFString, PDFHexString).asBytes();
   const cipher = new DocumentCipher(context.lookup(Encrypt, PDFDict), fileId ?? new Uint8Array());
   if (!cipher.mayAnnotate) throw new Error(NO_REMARKS);
-  // Lists of objects are never encrypted: taken for such, they lose what the trailer says.
+  // pdf-lib also decrypts cross-reference streams, which are never encrypted. This damages the trailer, so it is restored.
   document.context.trailerInfo = context.trailerInfo;
   return { document, cipher };
 }
@@ -115,7 +115,7 @@ function fieldNamesOf({ catalog, context }: PDFDocument): Set<string> {
   return new Set(names.filter((name) => name !== undefined));
 }
 
-/** A JPEG or PNG picture; one object, however often it is shown. */
+/** Adds a JPEG or PNG picture. It is stored once, even if several pages show it. */
 export const addPicture = ({ document }: OpenPdf, bytes: Uint8Array): Promise<PDFImage> =>
   (bytes[0] === 0x89 ? document.embedPng(bytes) : document.embedJpg(bytes)).catch((cause: unknown) => {
     throw new Error('Картинка штампа повреждена', { cause });

@@ -11,12 +11,12 @@ import { XrefObjects } from './XrefObjects';
 import { type XrefTable, readXrefTable } from './xref';
 
 /**
- * Gives the file's own list of its objects. Readers that find it damaged look through the whole file instead; once
- * something is added to such a file, they trust the list. So nothing is given for one that leads astray.
+ * Returns the cross-reference table of the file, or undefined if it is damaged. Readers ignore a damaged table and scan the
+ * whole file, but would use the table again if something were appended.
  *
- * The library knows no list: it takes the last copy of everything in the file. A second page under the number of the one
- * that readers show would come into the stamped copy, unseen until then. Such a file is refused, and what the list calls
- * deleted is taken out of the document.
+ * pdf-lib ignores the table and reads the last copy of each object in the file. Throws if that is not the copy that readers
+ * show, because hidden content could appear in the stamped document. Removes objects from `context` that the table marks as
+ * deleted.
  */
 export function readValidXref(
   bytes: Buffer,
@@ -31,11 +31,11 @@ export function readValidXref(
     isAsListed = list.root === String(context.trailerInfo.Root);
     const objects = new XrefObjects(bytes, list.places, cipher);
     for (const [ref, object] of context.enumerateIndirectObjects()) {
-      // Some programs give the lists themselves wrong places; nobody looks for them there.
-      if (isObjectList(object)) continue;
+      // Some programs write wrong offsets for cross-reference streams. Readers do not need these offsets.
+      if (isXrefStream(object)) continue;
       const listed = objects.find(ref);
       if (!listed) deleted.push(ref);
-      // Of the old objects, only dictionaries are ever written again.
+      // Streams are not compared, because existing streams are never written again, only dictionaries.
       else if (!(object instanceof PDFStream || object instanceof PDFInvalidObject))
         isAsListed &&= listed.isSameAs(object);
     }
@@ -47,5 +47,5 @@ export function readValidXref(
   return list;
 }
 
-const isObjectList = (object: unknown): boolean =>
+const isXrefStream = (object: unknown): boolean =>
   object instanceof PDFRawStream && object.dict.get(PDFName.of('Type')) === PDFName.of('XRef');

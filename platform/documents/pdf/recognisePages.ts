@@ -11,15 +11,15 @@ import {
 const [TYPE, KIDS] = [PDFName.of('Type'), PDFName.of('Kids')];
 
 /**
- * Readers take for a page whatever stands in the tree of pages without a branch of its own, also when a damaged or sloppy
- * file does not call it one. The library would pass over it, and count all later pages wrongly.
+ * Corrects the types of the nodes in the page tree. Readers show every node without children as a page, but pdf-lib skips
+ * those without the right type and would then count all later pages wrongly.
  */
 export function recognisePages({ catalog, context }: PDFDocument): void {
   const seen = new Set<PDFRef>();
   const visit = (branch: PDFDict): void => {
     for (const ref of branch.lookupMaybe(KIDS, PDFArray)?.asArray() ?? []) {
       const node = context.lookup(ref);
-      // What is not in the file at all is no page to a reader either.
+      // Readers skip missing objects, too.
       if (!(ref instanceof PDFRef) || !node || seen.has(ref)) continue;
       seen.add(ref);
       if (!(node instanceof PDFDict)) throw new Error(`Page ${ref} cannot be read`);

@@ -14,7 +14,7 @@ interface Written {
   readonly place: number;
 }
 
-/** New and changed objects, then a list of them that leads on to the one before (ISO 32000-1, 7.5.6). */
+/** Appends new and changed objects, then a cross-reference section that points to the previous one (ISO 32000-1, 7.5.6). */
 function append(pdf: OpenPdf, earlier: number): Buffer {
   const { document, bytes, changed, lastNumber } = pdf;
   const { context } = document;
@@ -36,7 +36,7 @@ function append(pdf: OpenPdf, earlier: number): Buffer {
   const trailer = (Size: number) => context.obj({ Size, Root, Info, ID, Encrypt, Prev: earlier });
   const start = length;
   const end = Buffer.from(`startxref\n${start}\n%%EOF\n`);
-  // Readers expect every part of a file to list its objects in the same way.
+  // All cross-reference sections of a file must have the same form, either table or stream.
   if (/^\s*xref/.test(bytes.toString('latin1', earlier, earlier + 20))) {
     const size = context.largestObjectNumber + 1;
     return Buffer.concat([...parts, tableOf(written), bytesOf(trailer(size)), Buffer.from('\n'), end]);

@@ -2,7 +2,7 @@ import { PDFArray, type PDFContext, PDFDict, PDFHexString, type PDFObject, PDFSt
 
 export type PdfText = PDFString | PDFHexString;
 
-/** A copy of an object in which every text is made anew. */
+/** Returns a copy of an object in which `change` has replaced the bytes of every string. */
 export function withTexts(
   object: PDFObject,
   context: PDFContext,
@@ -25,6 +25,6 @@ export function withTexts(
   return object;
 }
 
-/** The library gives texts that it has decrypted without the escapes that all others have. */
+/** Strings that pdf-lib has decrypted contain no escape sequences, unlike all others. */
 export const bytesOfDecrypted = (text: PdfText): Buffer =>
   text instanceof PDFString ? Buffer.from(text.asString(), 'latin1') : Buffer.from(text.asBytes());

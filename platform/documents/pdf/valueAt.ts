@@ -1,6 +1,6 @@
 import { PDFDict, PDFName, type PDFObject, PDFStream } from '@cantoo/pdf-lib';
 
-/** Follows names through the records of a file. Nothing where one is missing, or is no record in a damaged file. */
+/** Follows a path of dictionary keys. Returns undefined if a key is missing or does not lead to a dictionary. */
 export function valueAt(owner: PDFObject | undefined, ...names: readonly string[]): PDFObject | undefined {
   let found = owner;
   for (const name of names) {

@@ -12,19 +12,19 @@ export interface Position {
 
 export interface Area extends Size, Position {}
 
-/** A page as readers show it: turned, cut to what is to be seen, and measured from its lower left corner. */
+/** A page as readers show it: rotated, cropped, and measured in points from its lower left corner. */
 export interface VisiblePage extends Size {
-  /** Degrees by which the page is turned clockwise: 0, 90, 180 or 270. */
+  /** Clockwise rotation of the page in degrees: 0, 90, 180 or 270. */
   readonly turn: number;
-  /** Left, lower, right and upper edge, as the file counts them. */
+  /** Converts an area of the visible page to file coordinates: left, lower, right and upper edge. */
   place(size: Size, position: Position): [number, number, number, number];
-  /** The other way round: what the reader sees of a rectangle of the file. */
+  /** Converts a rectangle in file coordinates to an area of the visible page. */
   areaOf(rectangle: Area): Area;
 }
 
 type Box = Size & Position;
 
-/** What both boxes cover; its size is not above 0 when that is nothing. */
+/** The intersection of two boxes. If they do not overlap, its width or height is not above 0. */
 function overlapOf(one: Box, other: Box): Box {
   const [x, y] = [Math.max(one.x, other.x), Math.max(one.y, other.y)];
   const width = Math.min(one.x + one.width, other.x + other.width) - x;
@@ -34,11 +34,11 @@ function overlapOf(one: Box, other: Box): Box {
 export function visiblePage(page: PDFPage): VisiblePage {
   const media = page.node.MediaBox().asRectangle();
   const seen = overlapOf(media, page.node.CropBox()?.asRectangle() ?? media);
-  // Readers pass over a cut that would leave nothing of the page.
+  // Readers ignore a crop box that would leave nothing of the page.
   const { x: left, y: bottom, width, height } = seen.width > 0 && seen.height > 0 ? seen : media;
   const turn = (((page.node.Rotate()?.asNumber() ?? 0) % 360) + 360) % 360;
   const isOnSide = turn % 180 !== 0;
-  // Large plans are measured in larger units than points.
+  // Large drawings may use units that are larger than points.
   const unit =
     page.node.context.lookupMaybe(page.node.get(PDFName.of('UserUnit')), PDFNumber)?.asNumber() || 1;
   return {

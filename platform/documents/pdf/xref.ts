@@ -9,16 +9,16 @@ import {
   type PDFRawStream,
 } from '@cantoo/pdf-lib';
 
-/** Where the file says that an object stands: by itself, or as one of several in a stream. */
+/** The location of an object: a byte offset, or an index in an object stream. */
 export type Place = { readonly at: number } | { readonly stream: number; readonly index: number };
 
-/** The file's own list of its objects. */
+/** The cross-reference table of a PDF file. */
 export interface XrefTable {
-  /** Where its newest part begins. */
+  /** Byte offset of the newest section. */
   readonly start: number;
-  /** The object that leads to the pages. */
+  /** Reference to the document catalog. */
   readonly root: string;
-  /** Nothing for an object that was deleted. */
+  /** By object number. Undefined for deleted objects. */
   readonly places: ReadonlyMap<number, Place | undefined>;
 }
 
@@ -27,12 +27,12 @@ interface Section {
   readonly trailer: PDFDict;
 }
 
-/** As far from the end as readers look for it. */
+/** Readers look for `startxref` only in the last 1024 bytes. */
 const END_BYTES = 1024;
-/** ISO 32000-1, C: readers take no higher number for an object. */
+/** ISO 32000-1, C: readers support no higher object numbers. */
 const MAX_OBJECTS = 8_388_608;
 
-/** Throws when it cannot be read. */
+/** Throws if the table cannot be read. */
 export function readXrefTable(bytes: Buffer): XrefTable {
   const ending = bytes.subarray(-END_BYTES).toString('latin1');
   const newest = Number(/.*startxref\s+(\d+)/s.exec(ending)![1]);
@@ -70,7 +70,7 @@ function readTable(bytes: Buffer, start: number): Section {
     const first = Number(words[at]);
     const after = first + Number(words[at + 1]);
     at += 2;
-    // A damaged file may speak of more objects than it has.
+    // A damaged file may announce more entries than it has.
     for (let number = first; number < after && at < words.length; number++, at += 3) {
       places.push([number, words[at + 2] === 'n' ? { at: Number(words[at]) } : undefined]);
     }
@@ -81,7 +81,7 @@ function readTable(bytes: Buffer, start: number): Section {
 
 const IN_USE = 1;
 const IN_STREAM = 2;
-/** Bytes that a number in such a list takes. */
+/** The maximum length of a number in a cross-reference stream, in bytes. */
 const MAX_WIDTH = 8;
 
 function readStream(bytes: Buffer): Section {
@@ -92,7 +92,7 @@ function readStream(bytes: Buffer): Section {
       ?.asArray()
       .map((item) => (item as PDFNumber).asNumber());
   const widths = numbers('W')!;
-  // Rows that take no room would never end.
+  // With rows of 0 bytes, the loop below would never reach the end of the data.
   if (!widths.some(Boolean) || widths.some((width) => width > MAX_WIDTH))
     throw new Error('Rows of no real size');
   const ranges = numbers('Index') ?? [0, dict.lookup(PDFName.of('Size'), PDFNumber).asNumber()];
@@ -116,7 +116,7 @@ function readStream(bytes: Buffer): Section {
   return { places, trailer: dict };
 }
 
-/** These lists are most often stored as the differences between their rows, as PNG pictures are. */
+/** Decompresses a cross-reference stream. Most of them store the differences between their rows, like PNG images. */
 function unpack(contents: Uint8Array, dict: PDFDict): Uint8Array {
   const filter = dict.lookup(PDFName.of('Filter'));
   if (!filter) return contents;

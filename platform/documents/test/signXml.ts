@@ -4,7 +4,7 @@ import { openssl, type Holder } from '../../crypto/test/openssl';
 const DS = 'http://www.w3.org/2000/09/xmldsig#';
 const ZODE = 'urn:ietf:params:xml:ns:cpxmlsec:algorithms:';
 
-/** Canonical forms by the switch with which xmllint makes them. */
+/** Canonicalization methods by the option of xmllint that applies them. */
 const FORMS = {
   '--c14n': 'http://www.w3.org/TR/2001/REC-xml-c14n-20010315',
   '--c14n11': 'http://www.w3.org/2006/12/xml-c14n11',
@@ -17,19 +17,19 @@ const base64 = (bytes: Uint8Array): string => Buffer.from(bytes).toString('base6
 
 export interface XmlSigning {
   readonly form?: keyof typeof FORMS;
-  /** Names prefixes for the exclusive form, as the messages of services do. */
+  /** Adds a PrefixList to the canonicalization method, as the messages of services do. */
   readonly withPrefixList?: boolean;
-  /** What is signed when it is not the whole document: each text stands in the document under its id. */
+  /** Elements to sign instead of the whole document. The document must contain each one with its id. */
   readonly parts?: readonly { readonly id: string; readonly xml: string }[];
-  /** Names the whole document by its root's id. */
+  /** Refers to the whole document by the id of its root element. */
   readonly rootId?: string;
   /** Bits of key and hash. */
   readonly size?: 256 | 512;
   /** Namespace declarations in scope where the signature stands. */
   readonly scope?: string;
-  /** Leaves out the signatures of everybody, not only this one. */
+  /** Excludes all signatures from the signed content, not only this one. */
   readonly withoutAll?: boolean;
-  /** What stands in KeyInfo; the signer's certificate when not given. */
+  /** Content of KeyInfo. By default the certificate of the signer. */
   readonly keyInfo?: string;
   readonly objects?: string;
 }
@@ -38,8 +38,8 @@ export const x509 = ({ certificate }: Pick<Holder, 'certificate'>): string =>
   `<ds:X509Data><ds:X509Certificate>${base64(certificate)}</ds:X509Certificate></ds:X509Data>`;
 
 /**
- * A signature element made without any code of ours: canonical forms by xmllint, hashes and the signature by openssl.
- * `document` is the file as it stands before the signature comes into it.
+ * Creates a signature element without the code under test: canonical forms by xmllint, hashes and signature by openssl.
+ * `document` is the file before the signature is inserted.
  */
 export function signXml(document: string | Uint8Array, signer: Holder, signing: XmlSigning = {}): string {
   const { form = '--c14n', size = 256, parts, scope = '', objects = '' } = signing;
@@ -73,7 +73,7 @@ export function signXml(document: string | Uint8Array, signer: Holder, signing: 
   <ds:KeyInfo>${signing.keyInfo ?? x509(signer)}</ds:KeyInfo>${objects}</ds:Signature>`;
 }
 
-/** Puts the signature before the end of the root element. */
+/** Inserts the signature at the end of the root element. */
 export const enclose = (xml: string, signature: string): string => {
   const end = xml.lastIndexOf('</');
   return xml.slice(0, end) + signature + xml.slice(end);

@@ -1,13 +1,13 @@
-/** The longest name of an algorithm has fewer letters. Others could make the message a letter of their own. */
+/** Names of algorithms are shorter. Without a limit, a document could put any text of its own into the message. */
 const MOST_LETTERS = 100;
 
-/** Something that the document names, in a message. */
+/** Quotes a name from the document for use in a message. */
 export const quoted = (name: string): string => {
   const text = name.replace(/\s+/g, ' ');
   return `«${text.length > MOST_LETTERS ? `${text.slice(0, MOST_LETTERS)}…` : text}»`;
 };
 
-/** A signature that cannot be checked, which says nothing for or against it; the message is for the user. */
+/** Thrown if a signature cannot be checked. It is then neither valid nor invalid. The message is for the user. */
 export class XmlSignatureError extends Error {
   override name = 'XmlSignatureError';
 }

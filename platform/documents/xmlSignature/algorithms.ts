@@ -8,13 +8,13 @@ export const NAMESPACES = {
 const MORE = 'http://www.w3.org/2001/04/xmldsig-more#';
 const ENCRYPTION = 'http://www.w3.org/2001/04/xmlenc#';
 
-/** Documents name the national algorithms under either of these. */
+/** Documents use either of these prefixes for the national algorithms. */
 const national = (table: Readonly<Record<string, string>>): [string, string][] =>
   ['urn:ietf:params:xml:ns:cpxmlsec:algorithms:', MORE].flatMap((prefix) =>
     Object.entries(table).map(([name, oid]): [string, string] => [prefix + name, oid]),
   );
 
-/** Object identifiers of hashes by their names in XML signatures. */
+/** OIDs of hashes by their names in XML signatures. */
 export const DIGESTS: ReadonlyMap<string, string> = new Map([
   ...national({
     gostr3411: '1.2.643.2.2.9',
@@ -28,7 +28,10 @@ export const DIGESTS: ReadonlyMap<string, string> = new Map([
   [`${ENCRYPTION}sha512`, '2.16.840.1.101.3.4.2.3'],
 ]);
 
-/** Signatures with a private key only: a shared secret proves nothing about a person. */
+/**
+ * OIDs of signature algorithms by their names in XML signatures. HMAC is not supported, because a shared secret does not
+ * identify the signer.
+ */
 export const SIGNATURES: ReadonlyMap<string, string> = new Map([
   ...national({
     'gostr34102001-gostr3411': '1.2.643.2.2.3',

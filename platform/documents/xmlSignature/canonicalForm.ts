@@ -6,10 +6,10 @@ export interface Canonicalization extends CanonicalForm {
   readonly inclusiveNamespacePrefixes?: string[];
 }
 
-/** Where no method is named: XMLDSig, 4.4.3.2. */
+/** Used if the signature names no method (XMLDSig, 4.4.3.2). */
 export const DEFAULT_FORM: Canonicalization = { mode: 0, withComments: false };
 
-/** Reads a CanonicalizationMethod, or a Transform that makes bytes. */
+/** Reads the method from a CanonicalizationMethod element, or from a Transform element. */
 export function readCanonicalization(method: XmlElement): Canonicalization {
   const uri = method.attr('Algorithm')?.value ?? '';
   const form = CANONICAL_FORMS.get(uri);
@@ -18,7 +18,7 @@ export function readCanonicalization(method: XmlElement): Canonicalization {
   return { ...form, ...(prefixes && { inclusiveNamespacePrefixes: prefixes.split(/\s+/) }) };
 }
 
-/** The bytes of a part of the document, or of all of it. */
+/** Returns the canonical bytes of `part`, or of the whole document if it is not given. */
 export function canonicalBytes(document: XmlDocument, form: Canonicalization, part?: XmlElement): Uint8Array {
   const pieces: Buffer[] = [];
   const sink = {

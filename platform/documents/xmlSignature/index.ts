@@ -17,28 +17,28 @@ import { quoted, XmlSignatureError } from './XmlSignatureError';
 export type { IssuerAndSerial, XmlKeyInfo, XmlKeyParams } from './keyInfo';
 export { XmlSignatureError } from './XmlSignatureError';
 
-/** A signature with all that needs the document worked out: it only waits for a key. */
+/** A signature for which everything that needs the document is computed. Only the key is missing to verify it. */
 export interface XmlSignature {
   readonly signed: values.SignatureValue;
-  /** What the signature covers is still there as it was signed. */
+  /** Whether the signed parts of the document still match their digests. */
   readonly isUnchanged: boolean;
-  /** The document holds more than the signature covers. */
+  /** Whether the document contains more than the signature covers. */
   readonly isPartial: boolean;
-  /** Digests by which the signer named the own certificate, if at all. */
+  /** Digests of the signer's certificate, if the signature contains any. */
   readonly certificateDigests: readonly { readonly hashOid: string; readonly digest: Buffer }[];
-  /** A certificate in the document may be the signer's: it does not stand in somebody else's signature. */
+  /** Whether the document contains a certificate that may be the signer's, that is, one outside the other signatures. */
   readonly hasCertificate: boolean;
   readonly keyInfo: XmlKeyInfo;
 }
 
 const CERTIFICATE = '*[local-name()="X509Certificate"]';
 
-/** More than any contract has; each one costs a pass over the document. */
+/** Contracts have fewer signatures. Each one costs a pass over the document. */
 const MAX_SIGNERS = 20;
-/** Empty ones, too, and those of signatures. */
+/** Limit for all ds:Signature elements, including empty ones and countersignatures. */
 const MAX_SIGNATURES = 1000;
 
-/** All signatures of the document. In the place of one that cannot be checked stands the reason, in words for the user. */
+/** Returns all signatures of the document. A signature that cannot be checked is replaced by a message for the user. */
 export function readXmlSignatures(text: string): (XmlSignature | string)[] {
   return loadXml(text, (document) => {
     const signatures = elementsOf(document.root, SIGNATURES_OF_DOCUMENT);
@@ -87,11 +87,11 @@ function readSignature(
   };
 }
 
-/** ETSI TS 101 903, 7.2.2: the first one names the signer's certificate, the others its issuers. */
+/** ETSI TS 101 903, 7.2.2: the first `Cert` is the certificate of the signer, the others are its issuers. */
 function readCertificateDigests(signature: XmlElement): XmlSignature['certificateDigests'] {
   const path =
     './/*[local-name()="SigningCertificate" or local-name()="SigningCertificateV2"]/*[local-name()="Cert"][1]/*[local-name()="CertDigest"]';
-  // A countersignature inside names another signer.
+  // A countersignature inside contains the digest of another signer.
   const isOwn = (node: XmlElement) =>
     node.get('ancestor::ds:Signature[1]', NAMESPACES)?.isSameNode(signature);
   return elementsOf(signature, path)
@@ -103,8 +103,8 @@ function readCertificateDigests(signature: XmlElement): XmlSignature['certificat
 }
 
 /**
- * Whether this certificate's key made the signature. Another certificate of the same key is refused when the signer
- * named the one that was meant.
+ * Whether the signature was made with the key of `certificate`. If the signature contains a certificate digest, other
+ * certificates for the same key are rejected.
  */
 export function isSignedBy(
   { signed, certificateDigests }: XmlSignature,
@@ -117,7 +117,7 @@ export function isSignedBy(
   );
 }
 
-/** The same for a bare key, which tells nothing about a person. */
+/** Like `isSignedBy`, but for a key without a certificate, which does not identify a person. */
 export function isSignedWithKey({ signed }: XmlSignature, key: string | XmlKeyParams): boolean {
   const spki =
     typeof key === 'string'

@@ -8,14 +8,17 @@ const SCHEMA_HINTS = 'http://www.w3.org/2001/XMLSchema-instance';
 const CONTAINERS = 'Signature KeyInfo KeyValue X509Data Object Manifest SignatureProperties SignatureProperty'
   .split(' ')
   .map((name) => `self::ds:${name}`);
-/** Elements that say something between the elements they are there for. */
+/** Elements that should contain only other elements, but also contain text. */
 const WITH_FREE_TEXT = `descendant-or-self::*[* or ${CONTAINERS.join(' or ')}][text()[normalize-space()]]`;
 
-/** Signatures cover neither themselves nor comments: one between "10" and "0" makes people and programs read 10. */
+/**
+ * Values that are split by a comment or a signature, such as 10<!-- -->0. Signatures do not cover comments or themselves, so
+ * anyone can insert one and make people and programs read 10 instead of 100.
+ */
 const SPLIT_VALUE =
   '//*[comment() or ds:Signature][count(*) = count(ds:Signature)][count(text()[normalize-space()]) > 1]';
 
-/** Holds a document inside the signature. */
+/** Whether the element is a ds:Object, which can contain the signed document. */
 const isObject = ({ name, namespaceUri }: XmlElement): boolean =>
   name === 'Object' && namespaceUri === NAMESPACES.ds;
 
@@ -30,7 +33,7 @@ function* pathUpwards(element: XmlElement | null): Generator<XmlElement> {
 const isSignature = ({ name, namespaceUri }: XmlElement): boolean =>
   name === 'Signature' && namespaceUri === NAMESPACES.ds;
 
-/** Brings a signature along with its certificate and time. */
+/** Whether the element is a WS-Security header, which contains a signature with its certificate and time. */
 const isSecurityHeader = ({ name, namespaceUri }: XmlElement): boolean =>
   name === 'Security' && namespaceUri.startsWith('http://docs.oasis-open.org/wss/');
 
@@ -38,8 +41,8 @@ const includes = (elements: readonly XmlElement[], element: XmlElement): boolean
   elements.some((one) => one.isSameNode(element));
 
 /**
- * Whether the document holds anything that the signature does not cover. A genuine signed part can be put into any
- * document, and whoever reads that one would take the rest for signed as well.
+ * Whether the document contains anything that the signature does not cover. A signed part could be copied into another
+ * document, whose readers would take all of it for signed.
  */
 export function isPartial(
   document: XmlDocument,
@@ -51,7 +54,7 @@ export function isPartial(
     return part ? { part, leftOut } : [];
   });
   const parts = covered.map(({ part }) => part);
-  /** Stands in a part, and in no signature that is left out of it. */
+  /** Whether the element is in a signed part, and not in a signature that is excluded from this part. */
   const isSigned = (element: XmlElement): boolean =>
     covered.some(({ part, leftOut }) => {
       const isEnd = (one: XmlElement): boolean =>
@@ -61,7 +64,10 @@ export function isPartial(
       return [...pathUpwards(element)].find(isEnd)?.isSameNode(part) ?? false;
     });
 
-  /** A signature is left out of what it covers, so whatever else stands in it is signed by nobody. */
+  /**
+   * Whether a signature contains anything other than signature data. That would be unsigned, because signatures do not cover
+   * themselves.
+   */
   const holdsMore = (one: XmlElement): boolean =>
     elementsOf(one, './/*').some((element) => !isOfSignatures(element) && !isSigned(element)) ||
     elementsOf(one, WITH_FREE_TEXT).some((element) => !isSigned(element));
@@ -72,7 +78,7 @@ export function isPartial(
   if ((leavesOutAll ? signatures : [signature]).some(holdsMore)) return true;
   if (references.some(({ id }) => id === '')) return false;
 
-  // Two signed parts could change places without a trace.
+  // Two signed parts could be swapped, and the signature would stay valid.
   const contents = parts.filter(
     (part) => (!isOfSignatures(part) || isObject(part)) && !(part.parent && isSigned(part.parent)),
   );
@@ -81,7 +87,10 @@ export function isPartial(
   const isFrame = (element: XmlElement): boolean =>
     includes(around, element) || element.get('.//ds:Signature', NAMESPACES) !== null;
 
-  /** Elements around the signed part and the signatures are only a frame, as long as they say nothing themselves. */
+  /**
+   * Whether a node has unsigned content. Elements around the signed part and the signatures are allowed if they have no text
+   * and no attributes of their own.
+   */
   const isUnsigned = (node: XmlNode): boolean => {
     if (node instanceof XmlComment) return false;
     if (node instanceof XmlText || node instanceof XmlCData) return node.content.trim() !== '';
@@ -98,7 +107,7 @@ export function isPartial(
   return topNodes(document.root).some(isUnsigned);
 }
 
-/** The root and what stands beside it, such as an instruction that names a style sheet. */
+/** The root element and its siblings, such as a processing instruction that names a style sheet. */
 function topNodes(root: XmlElement): XmlNode[] {
   return root.find('/node()');
 }

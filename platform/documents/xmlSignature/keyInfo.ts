@@ -1,10 +1,10 @@
 import type { XmlDocument, XmlElement } from 'libxml2-wasm';
 
-/** A ZODE public key as a document gives it. */
+/** A ZODE public key from a document. */
 export interface XmlKeyParams {
-  /** Identifier of the key's algorithm. */
+  /** OID of the key type. */
   readonly keyAlg: string;
-  /** "urn:oid:" and the identifier of the curve. */
+  /** "urn:oid:" followed by the OID of the curve. */
   readonly namedCurve: string;
   readonly publicKey: Buffer;
 }
@@ -15,9 +15,9 @@ export interface IssuerAndSerial {
   readonly serial?: string;
 }
 
-/** What the document says about keys: hints for the search, never a proof. */
+/** Keys and certificates in a document. They help to find the certificate of the signer, but prove nothing. */
 export interface XmlKeyInfo {
-  /** Public keys and certificates in Base64. */
+  /** SubjectPublicKeyInfo in Base64. `certificates` are in Base64, too. */
   readonly keys: readonly string[];
   readonly keysWithParams: readonly XmlKeyParams[];
   readonly certificates: readonly string[];
@@ -32,7 +32,7 @@ const KEY_VALUES = {
   GOSTR34102001KeyValue: '1.2.643.2.2.19',
 };
 
-/** More than any document has; each one is tried. */
+/** Limit for each kind of hint, because every key and certificate is tried. */
 const MAX_OF_A_KIND = 100;
 
 const HINTS = [
@@ -40,9 +40,9 @@ const HINTS = [
   ...Object.keys(KEY_VALUES),
 ].join(' ');
 
-/** Everything in the document, not only in the signature: some programs keep certificates elsewhere. */
+/** Searches the whole document, not only the signature, because some programs store certificates elsewhere. */
 export function parseKeyInfoFromSign(document: XmlDocument): XmlKeyInfo {
-  // One search for all names: each one passes over the whole document.
+  // A single search for all names, because each search goes through the whole document.
   const hints = document.find(`//*[contains(" ${HINTS} ", concat(" ", local-name(), " "))]`) as XmlElement[];
   const all = (name: string): XmlElement[] =>
     hints.filter((hint) => hint.name === name).slice(0, MAX_OF_A_KIND);
@@ -64,7 +64,7 @@ export function parseKeyInfoFromSign(document: XmlDocument): XmlKeyInfo {
   };
 }
 
-/** Undefined without a curve or a key. */
+/** Returns undefined if the curve or the key is missing. */
 export function parseKeyNode(node: XmlElement, keyAlg: string): XmlKeyParams | undefined {
   const namedCurve = node.get('*[local-name()="NamedCurve"]/@URI')?.content;
   const publicKey = childText(node, 'PublicKey');

@@ -5,22 +5,28 @@ import { DIGESTS, ENVELOPED, NAMESPACES, XPATH_FILTER } from './algorithms';
 import { canonicalBytes, DEFAULT_FORM, readCanonicalization, type Canonicalization } from './canonicalForm';
 import { quoted, XmlSignatureError } from './XmlSignatureError';
 
-/** ETSI TS 101 903, 7.2.4. Other documents may call the frame of the second party so. */
+/**
+ * ETSI TS 101 903, 7.2.4. The namespace is checked because other documents may use this name for the second party's
+ * signature.
+ */
 const COUNTERSIGNATURE =
   '*[local-name()="CounterSignature" and starts-with(namespace-uri(), "http://uri.etsi.org/01903/")]';
 
-/** Wherever they stand. Empty frames wait for somebody to sign, and countersignatures are about signatures only. */
+/**
+ * Signatures anywhere in the document, except for empty ones, which wait for a signer, and countersignatures, which cover
+ * only other signatures.
+ */
 export const SIGNATURES_OF_DOCUMENT = `//ds:Signature[ds:SignedInfo and ds:SignatureValue and not(ancestor::${COUNTERSIGNATURE})]`;
 
-/** The place of one of them, as long as nothing was removed. */
+/** XPath of a signature by its index. It is valid only until a signature is removed from the document. */
 export const signaturePath = (index: number): string => `(${SIGNATURES_OF_DOCUMENT})[${index + 1}]`;
 
-/** Which signatures a reference leaves out of what it covers. */
+/** Which signatures a reference excludes from the content that it covers. */
 type LeftOut = 'none' | 'own' | 'all';
 
 /** One part of the document that the signature covers. */
 export interface Reference {
-  /** Value of the element's Id; an empty text stands for the whole document. */
+  /** Value of the element's Id. An empty string stands for the whole document. */
   readonly id: string;
   readonly leftOut: LeftOut;
   readonly form: Canonicalization;
@@ -28,7 +34,7 @@ export interface Reference {
   readonly digest: Buffer;
 }
 
-/** More than any document has; each one costs a pass over it. */
+/** Documents have fewer references. Each one costs a pass over the document. */
 const MAX_REFERENCES = 20;
 
 export const elementsOf = (parent: XmlElement, path: string): XmlElement[] =>
@@ -43,7 +49,7 @@ export function readReferences(signature: XmlElement): Reference[] {
 
 function readReference(reference: XmlElement): Reference {
   const uri = reference.attr('URI')?.value;
-  // Anything else lies outside of the document, or is chosen by an expression that can leave out what matters.
+  // Other URIs point outside the document, or are XPointer expressions that could omit important parts.
   const id = uri === '' ? '' : /^#([^()'"]+)$/.exec(uri ?? '')?.[1];
   if (id === undefined)
     throw new XmlSignatureError(
@@ -70,7 +76,7 @@ function readTransforms(transforms: readonly XmlElement[]): Pick<Reference, 'lef
   return { leftOut, form: DEFAULT_FORM };
 }
 
-/** The one expression in use: it leaves out the signatures of everybody. */
+/** Whether the transform is the only supported XPath filter, which excludes all signatures. */
 function isSignatureFilter(transform: XmlElement): boolean {
   if (transform.attr('Algorithm')?.value !== XPATH_FILTER) return false;
   const filter = transform.get('ds:XPath', NAMESPACES) as XmlElement | null;
@@ -80,7 +86,7 @@ function isSignatureFilter(transform: XmlElement): boolean {
   return prefix?.[1] !== undefined && filter?.namespaceForPrefix(prefix[1]) === NAMESPACES.ds;
 }
 
-/** Whether every part is still what the signature at `path` says. */
+/** Whether all referenced parts match their digests. `path` is the XPath of the signature. */
 export function areUnchanged(references: readonly Reference[], text: string, path: string): boolean {
   return (['none', 'own', 'all'] as const).every((leftOut) => {
     const alike = references.filter((reference) => reference.leftOut === leftOut);
@@ -89,7 +95,7 @@ export function areUnchanged(references: readonly Reference[], text: string, pat
       loadXml(text, (document) => {
         const own = document.get(path, NAMESPACES);
         const around = leftOut === 'own' ? own : document.get('/ds:Signature', NAMESPACES);
-        // A signature around the document cannot be left out: nothing would remain.
+        // If the root element is a signature, excluding it would leave nothing.
         if (leftOut !== 'none' && around?.isSameNode(document.root)) return false;
         if (leftOut === 'own') own?.remove();
         if (leftOut === 'all') removeSignatures(document);
@@ -100,7 +106,7 @@ export function areUnchanged(references: readonly Reference[], text: string, pat
 }
 
 function removeSignatures(document: XmlDocument): void {
-  // Those inside another one go with it.
+  // Only the outermost signatures, because those inside are removed with them.
   for (const outermost of document.find('//ds:Signature[not(ancestor::ds:Signature)]', NAMESPACES))
     outermost.remove();
 }
@@ -108,12 +114,12 @@ function removeSignatures(document: XmlDocument): void {
 function isUnchanged({ id, form, hashOid, digest }: Reference, document: XmlDocument): boolean {
   const part = id === '' ? undefined : elementById(document, id);
   if (part === null) return false;
-  // XMLDSig, 4.4.3.3: references of these forms never cover comments.
+  // XMLDSig, 4.4.3.3: references to an id or to the whole document never cover comments.
   const bytes = canonicalBytes(document, { ...form, withComments: false }, part);
   return values.digestOf(bytes, hashOid)?.equals(digest) ?? false;
 }
 
-/** The ids in each document, found in one pass: many references may name them. */
+/** Cache of the ids in each document, so that many references need only one search. */
 const knownIds = new WeakMap<XmlDocument, ReadonlyMap<string, XmlNode | 'several'>>();
 
 function idsOf(document: XmlDocument): ReadonlyMap<string, XmlNode | 'several'> {
@@ -124,7 +130,7 @@ function idsOf(document: XmlDocument): ReadonlyMap<string, XmlNode | 'several'> 
   return ids;
 }
 
-/** Null when there is none; two of them are refused, since others might read the one that nobody signed. */
+/** Returns null if there is no such element. Throws if there are several, because other programs might read the unsigned one. */
 export function elementById(document: XmlDocument, id: string): XmlElement | null {
   const found = (knownIds.get(document) ?? idsOf(document)).get(id);
   if (found === 'several')

@@ -7,8 +7,8 @@ const HEADER =
 const HINTS = '//@*[namespace-uri()="http://www.w3.org/2001/XMLSchema-instance"]';
 
 /**
- * Takes out of a document what is there for its signatures, and the hints for those who check schemas. Anybody can add to
- * these without a signature becoming wrong, so they say nothing. A document that stands in its own signature stays there.
+ * Removes signatures, security headers and schema hints from a document. Anyone can change these without breaking a
+ * signature, so they must not be taken for content. If the root element is a signature, the document inside it is kept.
  */
 export function removeSignatures({ root }: XmlDocument): void {
   const remove = (path: string) => root.find(path, NAMESPACES).forEach((node) => node.remove());

@@ -1,7 +1,7 @@
 import type { XmlElement } from 'libxml2-wasm';
 import { NAMESPACES } from './algorithms';
 
-/** What belongs to signatures themselves: keys, times, certificates, stamps. */
+/** Namespaces of the elements that signatures consist of: keys, certificates, time stamps and the like. */
 const VOCABULARY = [
   NAMESPACES.ds,
   NAMESPACES.exc,

@@ -23,7 +23,7 @@ const first = (text: string): XmlSignature | undefined => {
   return signature;
 };
 
-/** "signed", or what is wrong, as the receiver of the file finds it. */
+/** Checks the file like its receiver. Returns "signed", or what is wrong. */
 function outcome(
   file: string | Uint8Array,
   { certificate }: Pick<Holder, 'certificate'> = world.ivan,
@@ -42,7 +42,7 @@ describe.each(['UTF-8', 'windows-1251', 'UTF-16LE'])('a document in %s', (encodi
   it.each(['--c14n', '--c14n11', '--exc-c14n'] as const)('verifies in the form %s', (form) => {
     const text = contract(encoding);
     const bytes = (content: string) => encode(content, encoding, { addBOM: encoding === 'UTF-16LE' });
-    // In the exclusive form only what is used is declared.
+    // The exclusive form omits unused namespace declarations.
     const scope = form === '--exc-c14n' ? '' : SCOPE;
     const file = enclose(text, signXml(bytes(text), world.ivan, { form, scope }));
     expect(outcome(bytes(file))).toBe('signed');
@@ -99,7 +99,7 @@ it('checks a document that stands inside its signature', () => {
   expect(outcome(file)).toBe('signed');
   expect(outcome(file.replace('100', '900'))).toBe('changed');
   expect(outcome(file.replace('</ds:Signature>', '<Цена>900</Цена></ds:Signature>'))).toBe('partial');
-  // Left out of itself, it covers nothing.
+  // A signature that excludes itself covers nothing if it is the root element.
   const enveloped = signed({ form: '--exc-c14n', scope: '' });
   const alone = enveloped.slice(enveloped.indexOf('<ds:Signature '), enveloped.lastIndexOf('</'));
   expect(outcome(alone)).toBe('changed');

@@ -1,4 +1,4 @@
-/** Servers of the tests, on loopback; all go with `closeServers`. */
+/** Test servers on loopback. `closeServers` stops them all. */
 import { createServer as createHttp, type RequestListener, type Server } from 'node:http';
 import { createServer as createHttps } from 'node:https';
 import { connect, createServer as createTcp, type AddressInfo, type Server as TcpServer } from 'node:net';
@@ -26,17 +26,17 @@ export const closeServers = (): void => closers.splice(0).forEach((close) => clo
 export const serve = async (answer: RequestListener): Promise<string> =>
   `http://127.0.0.1:${await portOf(createHttp(answer))}`;
 
-/** With the name `localhost`, whatever the certificate says. */
+/** The URL has the host `localhost`, whatever the certificate says. */
 export async function serveSecure({ certificateFile, keyFile }: Holder, answer: RequestListener) {
   const files = { cert: readFileSync(certificateFile), key: readFileSync(keyFile) };
   return `https://localhost:${await portOf(createHttps(files, answer))}`;
 }
 
-/** Says what it likes to whoever connects. */
+/** Starts a plain TCP server. `speak` gets each connection. */
 export const serveBytes = async (speak: (socket: Socket) => void): Promise<string> =>
   `http://127.0.0.1:${await portOf(createTcp(speak))}`;
 
-/** A proxy that asks for a login and notes what it passed on. */
+/** Starts a proxy that requires this login and records the requests that it forwards. */
 export async function serveProxy(login: string): Promise<{ address: string; passed: string[] }> {
   const passed: string[] = [];
   const allowed = `Basic ${Buffer.from(login).toString('base64')}`;

@@ -2,47 +2,46 @@ import { connectionFailure } from '../../http/HttpError';
 import type { MailServer } from './MailServer';
 
 /**
- * The status behind each failure. Accounts count failed logins by it, and texts for the user are chosen by it; 0 means
- * that all went well.
+ * The status number of each failure. Failed logins are counted by it, and texts for the user are chosen by it; 0 means success.
  */
 const STATUSES = {
-  /** No connection, or it broke. */
+  /** The connection failed or broke. */
   connection: 1,
-  /** It broke while the server was getting a letter, which it may not like: it may well take another one. */
+  /** The connection broke while a letter was being sent. The letter may be the cause, so another one may go through. */
   brokenOff: 1,
-  /** It broke when the server had the whole letter and had not said yet whether it takes it: nobody knows. */
+  /** The connection broke after the whole letter was sent, but before the server accepted it. It may have been delivered. */
   uncertain: 1,
-  /** The server does not offer the TLS that is asked for. */
+  /** The server does not offer the requested TLS. */
   noTls: 2,
-  /** It lets nobody in over a connection that others can read. */
+  /** The server accepts logins only over TLS. */
   needsTls: 1,
   login: 5,
-  /** The login is right, but its owner or the provider has switched off access by mail programs. */
+  /** The login is right, but the user or the provider has switched off IMAP for the mailbox. */
   imapOff: 6,
-  /** The server has refused a command. The session can go on. */
+  /** The server rejected a command. The session can continue. */
   refused: 1,
-  /** It does not do it now: too much is asked of it, or somebody else has the mailbox open. Later it may. */
+  /** The server is overloaded, or another program has the mailbox open. A later try may succeed. */
   busy: 1,
   /** The letter is no longer in the folder. */
   gone: 1,
-  /** The server has numbered the folder's letters anew: what is known of them has to be compared first. */
+  /** The server has given the letters of the folder new UIDs, so stored UIDs are invalid. */
   renumbered: 1,
-  /** Of sending: the letter could not be read. */
+  /** Only when sending: the letter could not be read from its file. */
   unreadable: 14,
   badContent: 26,
   tooLarge: 27,
   notSent: 30,
-  /** The server does not take the letter now; later it may. */
+  /** The server does not accept the letter now, but may do so later. */
   later: 30,
-  /** It takes no letter for so many recipients at once. */
+  /** The server does not accept a letter to so many recipients. */
   tooMany: 30,
-  /** It takes no letter from this sender. */
+  /** The server does not accept letters from this sender. */
   senderRefused: 30,
 } as const;
 
 export type MailFailure = keyof typeof STATUSES;
 
-/** Thrown by all sessions; its message names the server alone, never a login. */
+/** Thrown by all mail sessions. Its message names the server, but never the user name or password. */
 export class MailError extends Error {
   override name = 'MailError';
 
@@ -59,7 +58,7 @@ export class MailError extends Error {
   }
 }
 
-/** Servers say so in words of their own, and often as if the login were wrong. */
+/** Servers report that they are busy in words of their own, and often as a failed login. */
 export const isBusyText = (text: string): boolean =>
   /too many .{0,40}(connections|sessions|logins|requests|commands)|maximum number of .{0,40}(connections|sessions|logins)|throttl|rate limit|already locked|in use by|is locked by/i.test(
     text,
@@ -71,15 +70,15 @@ export const noTls = (host: string, cause?: unknown): MailError =>
 const ABOUT_TLS = /plain ?text|privacyrequired|encryption required|\b(starttls|stls|ssl|tls)\b/i;
 
 /**
- * A refused login may have nothing to do with the password: many servers want a protected connection first. They say so, or
- * have offered no login at all.
+ * Changes the failure of a login to `needsTls` if the server only wants a protected connection: its error text mentions TLS, or
+ * it has offered no login at all.
  */
 export function refusedLogin(
   error: MailError,
   { connectionType, strictZode, hostname }: MailServer,
   isOffered = true,
 ): MailError {
-  // Its address may have such a word, too.
+  // The host name may contain such a word, too.
   const isAboutTls = ABOUT_TLS.test(error.message.replaceAll(hostname, ''));
   const isReadable = connectionType === 'ConnectionTypeClear' && !strictZode;
   if (error.failure !== 'login' || !isReadable || (isOffered && !isAboutTls)) return error;
@@ -87,7 +86,7 @@ export function refusedLogin(
   return new MailError('needsTls', text, { cause: error });
 }
 
-/** What the libraries call the failures that Node.js has names for. */
+/** Error codes of the mail libraries, and the Node.js codes with the same meaning. */
 const CODES: Readonly<Record<string, string>> = {
   CONNECT_TIMEOUT: 'ETIMEDOUT',
   GREETING_TIMEOUT: 'ETIMEDOUT',
@@ -100,7 +99,7 @@ const CODES: Readonly<Record<string, string>> = {
   ECONNECTION: 'ECONNRESET',
 };
 
-/** The failure of a connection, in words that help its user. */
+/** Converts the error of a broken connection to a `MailError` whose message helps the user. */
 export function brokenConnection(error: unknown, host: string): MailError {
   if (error instanceof MailError) return error;
   const { code = '', message = String(error) } = error as Partial<NodeJS.ErrnoException>;

@@ -1,27 +1,27 @@
 import { contextWith } from '../../http/connection';
 
-/** Where a mail server is, who logs in there, and how the connection is protected. */
+/** How to reach a mail server and log in. */
 export interface MailServer {
   readonly hostname: string;
   readonly port: number;
   readonly username: string;
   readonly password: string;
   readonly connectionType: 'ConnectionTypeClear' | 'ConnectionTypeStartTLS' | 'ConnectionTypeTLS';
-  /** Off: any certificate of the server will do. */
+  /** If false, any certificate of the server is accepted. */
   readonly checkCertificateEnabled: boolean;
-  /** TLS with the national suites alone. */
+  /** Allows only TLS with the Russian ZODE algorithms. */
   readonly strictZode: boolean;
-  /** PEM texts trusted besides the well-known authorities; with `strictZode` they alone count. */
+  /** CA certificates (PEM), trusted in addition to the well-known CAs, or instead of them with `strictZode`. */
   readonly trustedRoots: readonly string[];
 }
 
-/** How long a server may be silent before the session gives up. */
+/** How long to wait for a server that does not respond. */
 export interface MailTimeouts {
   readonly connectMs: number;
   readonly greetingMs: number;
-  /** Once the session speaks, also in the middle of a letter. */
+  /** After the greeting, also in the middle of a letter. */
   readonly silenceMs: number;
-  /** Once it has got a whole letter: it may look for viruses first, and who gives up too early sends the letter twice. */
+  /** After a whole letter was sent. The server may scan it for viruses first, and after a timeout it would be sent twice. */
   readonly acceptanceMs: number;
 }
 
@@ -29,11 +29,11 @@ export const DEFAULT_MAIL_TIMEOUTS: MailTimeouts = {
   connectMs: 15_000,
   greetingMs: 15_000,
   silenceMs: 60_000,
-  // RFC 5321, 4.5.3.2.6.
+  // RFC 5321, 4.5.3.2.6: at least 10 minutes.
   acceptanceMs: 600_000,
 };
 
-/** What Node.js is told about ordinary TLS. */
+/** TLS options for Node.js; not for `strictZode`, which uses openssl. */
 export const tlsOptions = ({ checkCertificateEnabled, trustedRoots }: MailServer) => ({
   rejectUnauthorized: checkCertificateEnabled,
   secureContext: contextWith(trustedRoots),

@@ -5,17 +5,17 @@ import type { MailServer } from './MailServer';
 
 type Protocol = 'imap' | 'pop3' | 'smtp';
 
-/** What each protocol begins with: openssl has heard the greeting itself when it was to ask for TLS. */
+/** With STARTTLS, openssl reads the greeting of the server itself. The client gets this one instead. */
 const GREETINGS: Readonly<Record<Protocol, string>> = {
   imap: '* OK ready\r\n',
   pop3: '+OK ready\r\n',
   smtp: '220 ready\r\n',
 };
 
-/** As much of a socket as mail sessions use. */
+/** The part of a socket that mail sessions use. */
 export type MailStream = Duplex & { setTimeout(ms: number): void };
 
-/** A connection to the mail server with the national suites, which begins with a greeting like any other. */
+/** Opens a TLS connection with the Russian ZODE algorithms. Like a plain one, it begins with the server's greeting. */
 export async function openZodeStream(
   server: MailServer,
   protocol: Protocol,
@@ -25,7 +25,7 @@ export async function openZodeStream(
   if (connectionType === 'ConnectionTypeClear') {
     throw new MailError('noTls', `Нет связи с ${host}: разрешены только соединения с алгоритмами ГОСТ`);
   }
-  const isAskedFor = connectionType === 'ConnectionTypeStartTLS';
+  const usesStartTls = connectionType === 'ConnectionTypeStartTLS';
   const patience = new AbortController();
   const timer = setTimeout(() => patience.abort(), connectMs);
   try {
@@ -34,10 +34,10 @@ export async function openZodeStream(
       port,
       trustedRoots,
       withoutCheck: !checkCertificateEnabled,
-      startTls: isAskedFor ? protocol : undefined,
+      startTls: usesStartTls ? protocol : undefined,
       signal: patience.signal,
     });
-    if (isAskedFor) tunnel.unshift(Buffer.from(GREETINGS[protocol]));
+    if (usesStartTls) tunnel.unshift(Buffer.from(GREETINGS[protocol]));
     return watchSilence(tunnel);
   } catch (error) {
     throw brokenConnection(patience.signal.aborted ? { code: 'ETIMEDOUT' } : error, host);
@@ -46,7 +46,7 @@ export async function openZodeStream(
   }
 }
 
-/** Gives the stream a socket's `setTimeout`: it tells `timeout` when for so long nothing was heard or taken. */
+/** Adds the `setTimeout` of a socket: emits `timeout` if no data is received or written for so long. */
 function watchSilence(stream: Duplex): MailStream {
   let timer: NodeJS.Timeout | undefined;
   const refresh = () => void timer?.refresh();

@@ -20,8 +20,8 @@ const engineSettings = join(testFolder(), 'engine.cnf');
 const children: ChildProcess[] = [];
 afterAll(() => children.forEach((child) => child.kill()));
 
-/** Puts openssl with the national suites before a plain SMTP server; gives its port. */
-async function protectSmtp({ certificateFile, keyFile }: Holder, plainPort: number, isAskedFor: boolean) {
+/** Runs openssl with the ZODE cipher suites in front of a plain SMTP server; returns its port. */
+async function protectSmtp({ certificateFile, keyFile }: Holder, plainPort: number, usesStartTls: boolean) {
   const port = await freePort();
   const keys = ['-cert', certificateFile, '-key', keyFile];
   const args = ['s_server', '-quiet', '-accept', String(port), ...keys];
@@ -30,11 +30,11 @@ async function protectSmtp({ certificateFile, keyFile }: Holder, plainPort: numb
   await waitForPort(port);
   const plain = connect(plainPort, '127.0.0.1').on('error', () => {});
   openssl.stdout.pipe(plain);
-  if (!isAskedFor) {
+  if (!usesStartTls) {
     plain.pipe(openssl.stdin);
     return port;
   }
-  // Who has asked for TLS is not greeted again.
+  // After STARTTLS, the server sends no second greeting.
   await once(plain, 'data');
   plain.pipe(openssl.stdin);
   const front = createServer((socket) => {
@@ -80,7 +80,7 @@ describe.each([
       ).toBe(true);
       await pop.disconnect();
 
-      // Nobody vouches for the certificate; then it counts only when it is not checked.
+      // Without a trusted root, the certificate is accepted only if it is not checked.
       const unknown = { ...changes, trustedRoots: [] };
       const refused = new IMAPSession(dovecot.server('anna@x', 'imap', unknown)).loginIfNeededAsync();
       await expect(refused).rejects.toMatchObject({
@@ -94,12 +94,12 @@ describe.each([
       await careless.disconnectAsync();
       await dovecot.stop();
 
-      const isAskedFor = connectionType === 'ConnectionTypeStartTLS';
-      const smtp = await startSmtp(strictZode ? {} : { tls: holder, isDirect: !isAskedFor });
+      const usesStartTls = connectionType === 'ConnectionTypeStartTLS';
+      const smtp = await startSmtp(strictZode ? {} : { tls: holder, isDirect: !usesStartTls });
       const { port } = smtp.server('');
       const server = smtp.server('anna@x', {
         ...changes,
-        port: strictZode ? await protectSmtp(holder, port, isAskedFor) : port,
+        port: strictZode ? await protectSmtp(holder, port, usesStartTls) : port,
       });
       await new SMTPAsyncSession(server).sendMessageOperation('anna@x', ['boris@x'], { content }, false);
       expect(smtp.letters.map(({ source }) => source.equals(content))).toEqual([true]);

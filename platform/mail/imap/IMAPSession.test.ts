@@ -50,12 +50,12 @@ describe.each([
       { uid: 3, messageId: '3@x', size: Buffer.byteLength(letter('3@x').content) + 4 },
     ]);
 
-    // What another session puts there is found at once.
+    // Letters that another session adds are found at once.
     await other.appendMessageAsync(folder, letter('5@x'), 0);
     expect(await session.findMessagesAsync(folder, '5@x', 0)).toMatchObject([{ uid: 5 }]);
     await other.deleteMessageAsync(folder, 5);
 
-    // Another program has only marked a letter: it must stay.
+    // Another program has only flagged this letter as \Deleted, so it must stay.
     await other.storeFlagsByUIDAsync(folder, 1, 'StoreFlagsKindAdd', DELETED | FLAGGED);
     await session.deleteMessageAsync(folder, 2);
     await session.deleteMessageAsync(folder, 2);
@@ -213,7 +213,7 @@ const status = (session: IMAPSession) => session.folderStatusAsync('INBOX');
 const read = (session: IMAPSession) => session.fetchMessageByUIDAsync('INBOX', 1);
 const find = (session: IMAPSession) => session.findMessagesAsync('INBOX', '1@x', 1);
 const SHORT = '* 1 FETCH (UID 1 BODY[] {100}\r\nSubject: only the beginning';
-/** Only for servers that say nothing: on a busy machine the answers of others take their time. */
+/** Only for servers that do not respond: on a busy machine, other servers may need longer. */
 const IMPATIENT = { connectMs: 300, greetingMs: 300, silenceMs: 300, acceptanceMs: 300 };
 
 it.each<[string, Script, (session: IMAPSession) => Promise<unknown>, Record<string, unknown>]>([

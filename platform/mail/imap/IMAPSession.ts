@@ -36,12 +36,12 @@ import type {
   StoreFlagsKind,
 } from './types';
 
-/** Servers do not take commands of any length. */
+/** Letters per search. Servers limit the length of a command. */
 const SEARCHED_AT_ONCE = 25;
 
 /**
- * One connection to an IMAP server. It logs in with its first command, and commands go one after another, whoever gives
- * them. Refusals are thrown as `MailError`. Once the connection is broken, every further command fails at once.
+ * One connection to an IMAP server. Commands run one after another and reject with a `MailError`. The first one logs in; once the
+ * connection breaks, all further ones reject at once.
  */
 export class IMAPSession {
   private opening: Promise<ImapClient> | undefined;
@@ -49,7 +49,7 @@ export class IMAPSession {
   private last: Promise<unknown> = Promise.resolve();
   private isEnded = false;
   private isRefused = false;
-  /** The UIDVALIDITY under which the caller knows the letters of a folder; 0 once the server has another one. */
+  /** By folder path, the UIDVALIDITY that the caller knows; 0 once the server has changed it. */
   private readonly known = new Map<string, number>();
   private readonly pace = startingPace();
 
@@ -62,13 +62,10 @@ export class IMAPSession {
     return this.inTurn(async () => {});
   }
 
-  /**
-   * Runs work that leaves the connection alone for long: one on which nothing is said breaks off. Commands may be given
-   * meanwhile.
-   */
+  /** Sends NOOPs while `work` runs, because servers close a connection that is idle for long. Other commands can run as well. */
   async stayingConnected<T>(work: () => Promise<T>): Promise<T> {
     const timer = setInterval(() => {
-      // Whoever needs the connection next is told that it has broken.
+      // Errors need no handling: if the connection is broken, the next command rejects.
       this.noop().catch(() => {});
     }, this.patience.silenceMs / 3);
     try {
@@ -78,7 +75,7 @@ export class IMAPSession {
     }
   }
 
-  /** Known after the login, like all that the server offers. */
+  /** Known after the login, like all capabilities. */
   get isQResyncEnabled(): boolean {
     return this.client?.enabled.has('QRESYNC') ?? false;
   }
@@ -91,22 +88,25 @@ export class IMAPSession {
     return !this.client || this.client.isClosed;
   }
 
-  /** Nothing more can come of it: it was ended, its connection has broken, or the server has not let it in. */
+  /** Whether the session is useless: it was ended, its connection broke, or the login failed. */
   get isOver(): boolean {
     return this.isEnded || this.isRefused || Boolean(this.client?.isClosed);
   }
 
-  /** For whoever takes over the session: the folders are to be asked for anew. */
+  /**
+   * Forgets the UIDVALIDITY of all folders, which may be outdated when an idle session is reused. Then call `folderStatusAsync`
+   * before other commands.
+   */
   forgetFolders(): void {
     this.known.clear();
   }
 
-  /** Fails when the connection has broken: the library's own method keeps that to itself. */
+  /** Rejects if the connection is broken; the library's own `noop` hides that. */
   noop(): Promise<void> {
     return this.inTurn(async (client) => (await client.exec('NOOP')).next());
   }
 
-  /** Fails also for a list without an inbox: whoever compares folders would take the others for removed. */
+  /** Rejects if the list has no inbox, because it is incomplete: the caller would take the missing folders for deleted ones. */
   fetchAllFoldersAsync(): Promise<ServerFolder[]> {
     return this.inTurn(async (client) => {
       const listed = await client.list();
@@ -125,8 +125,8 @@ export class IMAPSession {
   }
 
   /**
-   * Opens the folder anew: only then its state is told as it is. From now on the caller knows its letters under this
-   * UIDVALIDITY; after a new one every command fails until it is asked again.
+   * Reopens the folder, as only then the server reports its current state, and remembers its UIDVALIDITY. If that changes,
+   * commands for the folder reject with `renumbered` until this is called again.
    */
   folderStatusAsync(path: string): Promise<FolderStatus> {
     return this.inTurn(async (client) => {
@@ -142,12 +142,12 @@ export class IMAPSession {
     });
   }
 
-  /** The state of all folders by their paths, as far as the server tells it without opening them. */
+  /** The state of all folders by path, as far as the server reports it without opening them. */
   folderNumbersAsync(): Promise<ReadonlyMap<string, FolderNumbers>> {
     return this.inTurn(listNumbers);
   }
 
-  /** What has changed since a MODSEQ; only for folders that keep one on servers with QRESYNC. */
+  /** Changes since a MODSEQ. Only for folders with a MODSEQ, on servers with QRESYNC. */
   syncMessagesByUIDAsync(path: string, modSeq: bigint): Promise<FolderChanges> {
     return this.inFolder(path, async (client) => {
       const vanishedMessages: number[] = [];
@@ -161,14 +161,14 @@ export class IMAPSession {
     });
   }
 
-  /** The letters numbered from the first to the last, both included, in rising order. */
+  /** The letters with UIDs from `first` to `last`, both included, sorted by UID. */
   async fetchMessagesByUIDAsync(path: string, first: number, last: number): Promise<ServerMessage[]> {
     if (last < first) return [];
     const found = await this.inFolder(path, (client) => listMessages(client, `${first}:${last}`));
     return found.filter(({ uid }) => uid >= first && uid <= last);
   }
 
-  /** A piece of the letter, shorter where the letter ends. */
+  /** Returns part of the letter's source; less than `maxLength` at the end of the letter. */
   fetchPieceAsync(path: string, uid: number, start: number, maxLength: number): Promise<Uint8Array> {
     return this.inFolder(path, async (client) => {
       const letter = await client.fetchOne(String(uid), { source: { start, maxLength } }, BY_UID);
@@ -177,24 +177,27 @@ export class IMAPSession {
     });
   }
 
-  /** What tells letters from others; those that are no longer in the folder are missing. */
+  /** Letters that are no longer in the folder are left out. */
   identifyManyAsync(path: string, uids: readonly number[]): Promise<MessageIdentity[]> {
     return this.inFolder(path, (client) => identify(client, uids));
   }
 
-  /** The folder's letters with this Message-ID; when it is empty, those of this size that have none. */
+  /** Finds the letters with this Message-ID. If it is empty, finds letters without one that have this size. */
   async findMessagesAsync(path: string, messageId: string, size: number): Promise<MessageIdentity[]> {
     const found = await this.findManyAsync(path, [{ messageId, size }]);
     return found.filter((letter) => letter.messageId === messageId);
   }
 
-  /** All letters of the folder that may be one of these: the server looks through a large folder once for many. */
+  /**
+   * Returns all letters that may be among the wanted ones. One search for many letters saves the server from scanning a large
+   * folder for each.
+   */
   findManyAsync(
     path: string,
     wanted: readonly Pick<MessageIdentity, 'messageId' | 'size'>[],
   ): Promise<MessageIdentity[]> {
     return this.inFolder(path, async (client) => {
-      // A folder that is open shows what others have put there only when it is asked for news.
+      // Without this, the server may not report letters that other programs have added since the folder was opened.
       await client.noop();
       const found: MessageIdentity[] = [];
       for (let start = 0; start < wanted.length; start += SEARCHED_AT_ONCE)
@@ -211,26 +214,26 @@ export class IMAPSession {
     });
   }
 
-  /** For letters too large for the memory; the file must not be there yet. */
+  /** For letters too large for memory. The file must not exist yet. */
   fetchMessageToFileAsync(path: string, uid: number, file: string): Promise<void> {
     return this.inFolder(path, (client) => fetchToFile(client, uid, file));
   }
 
   /**
-   * Fetches letters, many at once where they are small; large ones as files in the given folder, which are the caller's to
-   * remove. Letters that have gone meanwhile are left out, and one that the server cannot give does not end the others.
-   * Between two of them other commands may be given. The next ones are on their way while the last are used.
+   * Fetches small letters in batches, and large ones into files in `folder`, which the caller deletes. Deleted letters are left
+   * out; a letter that the server cannot return has an `error`. The next batch is fetched while the caller uses the last one, and
+   * other commands can run in between.
    */
   fetchLetters(path: string, uids: readonly number[], folder: string): AsyncGenerator<FetchedLetter> {
     return fetchLetters((work) => this.inFolder(path, work), uids, folder, this.pace);
   }
 
-  /** Of the flags that are set the folder keeps those that it can. */
+  /** Flags that the folder does not support are ignored. */
   storeFlagsByUIDAsync(path: string, uid: number, kind: StoreFlagsKind, flags: number): Promise<void> {
     return this.inFolder(path, (client) => storeFlagsOf(client, uid, kind, flags));
   }
 
-  /** The same for many letters; those that have gone are no failure. */
+  /** Like `storeFlagsByUIDAsync` for many letters, but ignores deleted ones. */
   storeFlagsOfManyAsync(
     path: string,
     uids: readonly number[],
@@ -240,7 +243,7 @@ export class IMAPSession {
     return this.inFolder(path, async (client) => void (await storeFlags(client, uids, kind, flags)));
   }
 
-  /** Never puts the flag Deleted on the letter: the next program that cleans up there would take it away. */
+  /** Never sets the flag \Deleted: the next program that expunges the folder would delete the letter. */
   appendMessageAsync(path: string, letter: LetterSource, flags: number, date?: Date): Promise<NewPlace> {
     const target = { path, flags: flags & ~DELETED, date };
     return this.inTurn((client) =>
@@ -250,27 +253,30 @@ export class IMAPSession {
     );
   }
 
-  /** Moves one letter. On a server without MOVE it is copied, and deleted once the copy is there. */
+  /** Moves one letter. If the server does not support MOVE, copies the letter and then deletes the original. */
   async moveMessagesAsync(from: string, uid: number, to: string): Promise<NewPlace> {
     return (await this.moveManyAsync(from, [uid], to)).get(uid) ?? { uid: 0, uidValidity: 0 };
   }
 
-  /** The same for many letters at once: some hundred, for a command must not become too long. */
+  /** Moves up to some hundred letters. Servers limit the length of a command. */
   moveManyAsync(from: string, uids: readonly number[], to: string): Promise<NewPlaces> {
     return this.inFolder(from, (client) => move(client, uids, to));
   }
 
-  /** Deletes this letter alone, and none that others have marked. One that has gone already is no failure. */
+  /** Deletes only this letter, not others that are flagged as \Deleted. Succeeds if it is already deleted. */
   deleteMessageAsync(path: string, uid: number): Promise<void> {
     return this.deleteManyAsync(path, [uid]);
   }
 
-  /** The same for some hundred letters at once. */
+  /** Like `deleteMessageAsync`, for up to some hundred letters. */
   deleteManyAsync(path: string, uids: readonly number[]): Promise<void> {
     return this.inFolder(path, (client) => remove(client, uids));
   }
 
-  /** Asks for a folder with the purpose of the flag; whether it has got it, the list of folders tells. */
+  /**
+   * Creates a folder for the special use of this flag, such as \Sent. The server may ignore the special use; only the list of
+   * folders shows it.
+   */
   createSpecialFolder(path: string, flag: number): Promise<void> {
     return this.inTurn(async (client) => {
       const purpose = specialUseOf(flag);
@@ -286,19 +292,19 @@ export class IMAPSession {
     );
   }
 
-  /** Ends the session once its commands are done. It never fails, and nothing is deleted by it. */
+  /** Ends the session after its pending commands. Never rejects, and deletes no letters that are flagged as \Deleted. */
   async disconnectAsync(): Promise<void> {
     this.isEnded = true;
     await this.last;
     await this.client?.logout().catch(() => {});
   }
 
-  /** Whether the state of the folder has been asked for, and its letters still have their numbers. */
+  /** Whether `folderStatusAsync` was called for the folder, and its letters have the same UIDs since. */
   isFolderKnown(path: string): boolean {
     return this.uidValidityOf(path) !== 0;
   }
 
-  /** Under which UIDVALIDITY this session knows the letters of the folder; 0 when it does not know them. */
+  /** The UIDVALIDITY that the caller knows; 0 if the folder was not opened yet or its letters have new UIDs. */
   uidValidityOf(path: string): number {
     return this.known.get(path) ?? 0;
   }

@@ -18,7 +18,7 @@ import type {
   StoreFlagsKind,
 } from './types';
 
-/** Commands on the folder that is open. */
+/** Commands of `IMAPSession`. Those with UIDs apply to the folder that is open. */
 
 export const BY_UID = { uid: true } as const;
 
@@ -29,15 +29,15 @@ export const gone = (client: ImapClient, uid: number): MailError =>
   new MailError('gone', `${client.host}: письма с номером ${uid} больше нет на сервере`);
 
 /**
- * What the server has been asked of letters. In between it also tells of flags that others change, of letters that nobody
- * has asked for, and without their numbers.
+ * Fetches data of these letters. Entries without a size are dropped: servers also report, unasked, the flags that other programs
+ * change.
  */
 export const fetchSized = async (client: ImapClient, uids: readonly number[], query: FetchQueryObject) =>
   (await client.fetchAll(uids.join(), { ...query, uid: true, size: true }, BY_UID)).filter(
     (letter): letter is typeof letter & { readonly size: number } => letter.size !== undefined,
   );
 
-/** For letters too large for the memory; the file must not be there yet. */
+/** For letters too large for memory. The file must not exist yet. */
 export async function fetchToFile(client: ImapClient, uid: number, file: string): Promise<void> {
   const options = { uid: true, chunkSize: MAX_IN_MEMORY };
   const { content } = await client.download(String(uid), undefined, options);
@@ -45,7 +45,7 @@ export async function fetchToFile(client: ImapClient, uid: number, file: string)
   await writeNewFile(file, content);
 }
 
-/** RFC 5819: what a server tells of all folders at once, by their paths. It may leave out some. */
+/** Fetches the state of all folders by path with one command (LIST-STATUS, RFC 5819). The server may leave out some folders. */
 export async function listNumbers(client: ImapClient): Promise<ReadonlyMap<string, FolderNumbers>> {
   const told = new Map<string, FolderNumbers>();
   if (!client.capabilities.has('LIST-STATUS')) return told;
@@ -75,7 +75,7 @@ export async function listMessages(
   changedSince?: bigint,
 ): Promise<ServerMessage[]> {
   const messages: ServerMessage[] = [];
-  // No other command may be given in this loop: it would wait for ever.
+  // Run no other command in this loop: it would wait for this one to end, and this one for the loop.
   for await (const { uid, flags } of client.fetch(
     range,
     { uid: true, flags: true },
@@ -96,7 +96,7 @@ export async function identify(client: ImapClient, uids: readonly number[]): Pro
   }));
 }
 
-/** What the library's search without a result means: it does not tell a refusal from a connection that has just broken. */
+/** The library's search returns nothing in two cases: the server has rejected it, or the connection has just broken. */
 const noSearch = (client: ImapClient): MailError =>
   client.usable
     ? new MailError('refused', `${client.host}: сервер не ищет письма`)
@@ -109,7 +109,7 @@ async function search(client: ImapClient, queries: readonly SearchObject[]): Pro
   return identify(client, uids);
 }
 
-/** Letters that may be one of these: a server is content with a part of a Message-ID. */
+/** Returns letters that may be among the wanted ones. Servers also find a Message-ID that only contains the wanted one. */
 export async function findLetters(
   client: ImapClient,
   wanted: readonly Pick<MessageIdentity, 'messageId' | 'size'>[],
@@ -120,7 +120,7 @@ export async function findLetters(
     named.map(({ messageId }) => ({ header: { 'message-id': messageId } })),
   );
   const ids = new Set(found.map(({ messageId }) => messageId));
-  // Not every Message-ID can be searched for: some have blanks, or letters of any encoding.
+  // Servers do not find every Message-ID, such as one with spaces or non-ASCII characters. Search for these letters by size.
   const sizes = new Set(wanted.flatMap(({ messageId, size }) => (ids.has(messageId) ? [] : size || [])));
   const others = await search(
     client,
@@ -136,7 +136,7 @@ const ITEMS: Readonly<Record<StoreFlagsKind, string>> = {
   StoreFlagsKindRemove: '-FLAGS',
 };
 
-/** Gives the letters whose flags the server has told in return. */
+/** Returns for how many letters the server has reported the new flags. */
 export async function storeFlags(
   client: ImapClient,
   uids: readonly number[],
@@ -154,7 +154,7 @@ export async function storeFlags(
   return told;
 }
 
-/** Fails for a letter that is no longer there: the server itself finds nothing wrong with that. */
+/** Rejects with `gone` if the letter is no longer in the folder. The server itself reports no error then. */
 export async function storeFlagsOf(
   client: ImapClient,
   uid: number,
@@ -165,19 +165,19 @@ export async function storeFlagsOf(
   if (!(await client.fetchOne(String(uid), { uid: true }, BY_UID))) throw gone(client, uid);
 }
 
-/** What stands in brackets in an answer: "COPYUID 17 304,319:320 3956:3958" as its words. */
+/** The words of a response code, such as "COPYUID 17 304,319:320 3956:3958". */
 const wordsOf = ({ attributes }: ImapAnswer): string[] =>
   attributes?.[0]?.section?.map(({ value }) => value ?? '') ?? [];
 
 const UNKNOWN: NewPlace = { uid: 0, uidValidity: 0 };
 
-/** RFC 4315: where the server says that it has put an appended letter. */
+/** The UID of an appended letter (APPENDUID, RFC 4315). */
 function placeIn(answer: ImapAnswer): NewPlace {
   const [code = '', uidValidity, uid] = wordsOf(answer);
   return /^appenduid$/i.test(code) ? { uidValidity: Number(uidValidity), uid: Number(uid) } : UNKNOWN;
 }
 
-/** The numbers of a set such as "304,319:320"; never more than so many, whatever the server says. */
+/** Expands a set of UIDs such as "304,319:320". `most` limits the result, as the server may send a huge range. */
 function numbersIn(set: string, most: number): number[] {
   const numbers: number[] = [];
   for (const range of set.split(',')) {
@@ -188,7 +188,7 @@ function numbersIn(set: string, most: number): number[] {
   return numbers;
 }
 
-/** The new places by the old numbers. */
+/** The new UIDs of copied or moved letters, by their old UIDs. */
 function placesIn(answer: ImapAnswer, most: number): [number, NewPlace][] {
   const [code = '', uidValidity, from = '', to = ''] = wordsOf(answer);
   if (!/^copyuid$/i.test(code)) return [];
@@ -218,28 +218,34 @@ export async function move(client: ImapClient, uids: readonly number[], to: stri
 const UIDS_AT_ONCE = 500;
 
 /**
- * Deletes these letters alone. A server without UIDPLUS can only delete all that are marked: the marks of the others are
- * taken away until it is done.
+ * Deletes only these letters. Without UIDPLUS, a server can only delete all letters flagged as \Deleted, so the flag is removed
+ * from the others for a moment.
  */
 export async function remove(client: ImapClient, uids: readonly number[]): Promise<void> {
   if (client.capabilities.has('UIDPLUS'))
-    return removeMarked(client, uids, async () =>
+    return flagAndExpunge(client, uids, async () =>
       (await client.exec('UID EXPUNGE', [sequence(uids)])).next(),
     );
   const folder = `${client.host} ${client.mailbox && client.mailbox.path}`;
-  const turn = (cleaning.get(folder) ?? Promise.resolve()).then(() =>
-    removeMarked(client, uids, () => expungeAlone(client, uids)),
+  const turn = (runningDeletions.get(folder) ?? Promise.resolve()).then(() =>
+    flagAndExpunge(client, uids, () => expungeOnly(client, uids)),
   );
   const ended = turn.catch(() => {});
-  cleaning.set(folder, ended);
-  await turn.finally(() => cleaning.get(folder) === ended && cleaning.delete(folder));
+  runningDeletions.set(folder, ended);
+  await turn.finally(() => runningDeletions.get(folder) === ended && runningDeletions.delete(folder));
 }
 
-/** Folders in which all that is marked is being deleted: two sessions would take away each other's marks. */
-const cleaning = new Map<string, Promise<unknown>>();
+/**
+ * Running deletions without UIDPLUS, by server and folder. They must not overlap, or else they would remove each other's \Deleted
+ * flags.
+ */
+const runningDeletions = new Map<string, Promise<unknown>>();
 
-/** Letters that the server does not let go lose their marks: the next program that cleans up there would take them away. */
-async function removeMarked(
+/**
+ * Removes the \Deleted flags again if the server does not delete the letters, or else the next program that expunges the folder
+ * would do it.
+ */
+async function flagAndExpunge(
   client: ImapClient,
   uids: readonly number[],
   expunge: () => Promise<void>,
@@ -253,9 +259,9 @@ async function removeMarked(
   }
 }
 
-async function expungeAlone(client: ImapClient, uids: readonly number[]): Promise<void> {
+async function expungeOnly(client: ImapClient, uids: readonly number[]): Promise<void> {
   const marked = await client.search({ deleted: true }, BY_UID);
-  // Nobody knows then what else would go.
+  // Without this list, other letters could be deleted as well.
   if (!marked) throw noSearch(client);
   const others = marked.filter((other) => !uids.includes(other));
   const mark = async (kind: StoreFlagsKind) => {
@@ -273,7 +279,7 @@ async function expungeAlone(client: ImapClient, uids: readonly number[]): Promis
 interface NewLetter {
   readonly path: string;
   readonly flags: number;
-  /** When the letter came, for programs that sort by that. */
+  /** When the letter arrived. Some mail programs sort by it. */
   readonly date?: Date;
 }
 
@@ -285,12 +291,12 @@ export async function append(
   const place = await withName(client, path, (name) =>
     client.append(name, content, messageFlags(flags), date),
   );
-  // Without a UIDVALIDITY the number is a guess of the library.
+  // Without a UIDVALIDITY, the UID is only a guess by the library.
   if (!place || !place.uid || !place.uidValidity) return UNKNOWN;
   return { uid: place.uid, uidValidity: Number(place.uidValidity) };
 }
 
-/** Sends a letter from its file, without ever holding it in memory. */
+/** Sends a letter from a file without loading it into memory. */
 export async function appendFile(
   client: ImapClient,
   { path, flags, date }: NewLetter,
@@ -303,7 +309,7 @@ export async function appendFile(
       await pipeline(createReadStream(file), crlfPieces, client.writeSocket, { end: false });
       client.writeSocket.write('\r\n');
     } catch {
-      // The server waits for the rest of the letter and would take anything for it.
+      // Close the connection: the server still waits for the rest of the letter, and would take the next command for it.
       client.close();
     }
   };
@@ -315,14 +321,14 @@ export async function appendFile(
       ...(date ? [{ type: 'STRING', value: internalDate(date) }] : []),
       { type: 'TEXT', value: `{${size}}` },
     ],
-    // Not waited for: as long as it is, the library takes no notice of a silent server.
+    // `send` is not awaited: until this callback ends, the library ignores timeouts of the server.
     { onPlusTag: async () => void send() },
   );
   done.next();
   return placeIn(done.response);
 }
 
-/** RFC 3501: "05-Mar-2024 10:00:00 +0000". */
+/** Date format of RFC 3501: "05-Mar-2024 10:00:00 +0000". */
 function internalDate(date: Date): string {
   const [, day, month, year, time] = date.toUTCString().split(' ');
   return `${day}-${month}-${year} ${time} +0000`;

@@ -8,19 +8,19 @@ export interface ImapWord {
   readonly value?: string;
 }
 
-/** A server's answer as the library has parsed it. */
+/** A response of the server, as parsed by the library. */
 export interface ImapAnswer {
   readonly attributes?: readonly (ImapWord & { readonly section?: readonly ImapWord[] })[];
 }
 
-/** Commands that the library has no method for, or whose refusal its methods keep to themselves. */
+/** For commands that the library has no method for, or whose methods hide a rejection by the server. */
 interface RawCommands {
   exec(
     command: string,
     attributes?: readonly unknown[],
     options?: {
       readonly untagged?: Readonly<Record<string, (answer: ImapAnswer) => Promise<void>>>;
-      /** The server waits for what was announced. */
+      /** Called when the server is ready to receive the data that the command has announced. */
       readonly onPlusTag?: () => Promise<void>;
     },
   ): Promise<{ readonly response: ImapAnswer; next(): void }>;
@@ -48,23 +48,23 @@ export async function connectImap(server: MailServer, patience: MailTimeouts): P
     greetingTimeout: patience.greetingMs,
     socketTimeout: patience.silenceMs,
   };
-  // The library is large: it is loaded for the first mail account.
+  // Loaded only for the first mail account, because the library is large.
   const { ImapFlow } = await import('imapflow');
   const client = new ImapFlow(options);
   let broken: unknown;
-  // Without a listener the end of a connection would be the end of the process.
+  // Without a listener, an error of the connection would end the process.
   client.on('error', (error) => (broken ??= error));
   try {
     await client.connect();
   } catch (error) {
     client.close();
-    // With these words the server has hung up.
+    // The text with which the server closed the connection.
     const { reason = '' } = error as ImapFailure;
     if (isBusyText(reason)) throw new MailError('busy', `${hostname}: ${reason}`, { cause: error });
     const isOffered = !client.capabilities.has('LOGINDISABLED');
     throw refusedLogin(imapFailure(broken ?? error, hostname), server, isOffered);
   }
-  // Paths are given as the server lists them: not all of them stand below the prefix of the user's own folders.
+  // The library would add this prefix to every path that lacks it. Paths of shared folders would then be wrong.
   if (client.namespace) client.namespace = { ...client.namespace, prefix: '' };
   return client as ImapClient;
 }
@@ -79,7 +79,7 @@ async function zodeTransport(server: MailServer, { connectMs }: MailTimeouts): P
   };
 }
 
-/** What the library knows of a failure. */
+/** Properties of the library's errors. */
 interface ImapFailure extends Partial<NodeJS.ErrnoException> {
   readonly responseStatus?: string;
   readonly responseText?: string;
@@ -90,16 +90,16 @@ interface ImapFailure extends Partial<NodeJS.ErrnoException> {
   readonly tlsFailed?: boolean;
 }
 
-/** RFC 5530: the server cannot check the login now, so nothing is wrong with it. */
+/** Response codes of a login that the server cannot check now (RFC 5530). User name and password may be right. */
 const NO_LOGIN_NOW = ['UNAVAILABLE', 'LIMIT', 'INUSE', 'SERVERBUG'];
-/** The same of other commands, of which a limit may be one for good. */
+/** Response codes of commands that may succeed later. LIMIT is missing, because it may be permanent. */
 const NOT_NOW = ['UNAVAILABLE', 'INUSE', 'THROTTLED', 'OVERLOADED'];
 
 const THROTTLED = 'ETHROTTLE';
 
 const IMAP_IS_OFF =
   /imap\b.{0,40}(disabled|not enabled|switched off|turned off|отключ|выключ)|not enabled for imap/i;
-/** Some services say both at once: nobody knows, and the password is the likelier reason. */
+/** Some services name a wrong password and disabled IMAP in the same text. The password is the more likely reason. */
 const MAY_BE_PASSWORD = /credentials|password|парол/i;
 
 export function imapFailure(error: unknown, host: string): MailError {
@@ -123,17 +123,17 @@ export function imapFailure(error: unknown, host: string): MailError {
   return brokenConnection(error, host);
 }
 
-/** Of some commands the library gives the answer as it came. */
+/** For some commands, the library returns the raw response instead of its code. */
 const codeOf = ({ serverResponseCode, response }: ImapFailure): string | undefined =>
   (serverResponseCode ?? response?.attributes?.[0]?.section?.[0]?.value)?.toUpperCase();
 
-/** The server wants to be left alone for a while: the next command would fail the same way, after a long wait. */
+/** Whether the server limits the rate of commands. The next one would fail the same way after a long wait. */
 export const isThrottled = ({ cause }: MailError): boolean => (cause as ImapFailure)?.code === THROTTLED;
 
-/** RFC 3501, 7.1: no letter goes to a folder that is not there, unless somebody makes it first. */
+/** RFC 3501, 7.1: the target folder of a letter does not exist. */
 export const isFolderMissing = ({ cause }: MailError): boolean =>
   codeOf((cause ?? {}) as ImapFailure) === 'TRYCREATE';
 
-/** RFC 5530: the owner has to make room before the server takes more. */
+/** RFC 5530: the server accepts no more letters until the user deletes some. */
 export const isMailboxFull = ({ cause }: MailError): boolean =>
   codeOf((cause ?? {}) as ImapFailure) === 'OVERQUOTA';

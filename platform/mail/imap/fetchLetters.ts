@@ -6,41 +6,43 @@ import { BY_UID, fetchSized, fetchToFile, identify } from './commands';
 import { isThrottled, type ImapClient } from './connect';
 import type { FetchedLetter } from './types';
 
-/** What is asked for at once: from a server far away small letters come by the hundred nearly as fast as one. */
+/** Limits for one batch. A distant server sends hundreds of small letters nearly as fast as one. */
 const LETTERS_AT_ONCE = 500;
 const BYTES_AT_ONCE = 4 << 20;
-/** Over a slow connection, less is asked for: what comes in this time, so that the user soon sees the first letters. */
+/**
+ * Over a slow connection, a batch is only as large as what arrives in this time, so that the user soon sees the first letters.
+ */
 const MS_AT_ONCE = 2000;
 
-/** How many bytes a session asks for at once. It begins with few, and asks for more as long as they come soon. */
+/** The size of the next batch of a session. It starts small and grows as long as the server responds fast. */
 export interface Pace {
   bytesAtOnce: number;
 }
 
 export const startingPace = (): Pace => ({ bytesAtOnce: 1 << 16 });
 
-/** Does work in the folder of the letters, when its turn has come. What it throws is a `MailError`. */
+/** Runs `work` with the folder of the letters open, after earlier commands. Rejects with a `MailError`. */
 type InFolder = <T>(work: (client: ImapClient) => Promise<T>) => Promise<T>;
 
-/** `IMAPSession.fetchLetters`, for the folder that `inFolder` opens. */
+/** See `IMAPSession.fetchLetters`. `inFolder` opens the folder. */
 export async function* fetchLetters(
   inFolder: InFolder,
   uids: readonly number[],
   folderForFiles: string,
   pace: Pace,
 ): AsyncGenerator<FetchedLetter> {
-  for await (const letters of ahead(fetchGroups(inFolder, uids, folderForFiles, pace))) yield* letters;
+  for await (const letters of prefetch(fetchGroups(inFolder, uids, folderForFiles, pace))) yield* letters;
 }
 
-/** Has the next item made while the last one is in use. Whoever stops waits until nothing is being made any more. */
-async function* ahead<Item>(items: AsyncGenerator<Item>): AsyncGenerator<Item> {
+/** Requests the next item while the caller uses the last one. If the caller stops early, waits for the pending request. */
+async function* prefetch<Item>(items: AsyncGenerator<Item>): AsyncGenerator<Item> {
   let next = items.next();
   try {
     for (;;) {
       const { value, done } = await next;
       if (done) return;
       next = items.next();
-      // It is told when its turn comes.
+      // Prevents an unhandled rejection. The `await` above throws the error in the next round.
       next.catch(() => {});
       yield value as Item;
     }
@@ -96,7 +98,7 @@ async function fetchSmall(inFolder: InFolder, uids: readonly number[], pace: Pac
       return given;
     });
     const letters = found.flatMap(({ uid, source }) => (source?.length ? { uid, content: source } : []));
-    // In between the server also tells of flags that others change, of letters whose text it gives as well.
+    // A letter may come twice: with its text, and without it if another program has just changed its flags.
     const given = new Set(letters.map(({ uid }) => uid));
     const shown = new Set(found.map(({ uid }) => uid));
     const empty = uids.filter((uid) => shown.has(uid) && !given.has(uid));
@@ -110,7 +112,7 @@ async function fetchSmall(inFolder: InFolder, uids: readonly number[], pace: Pac
   }
 }
 
-/** Letters that the server shows, and gives nothing of. Of those that have just gone it shows no more either. */
+/** Returns an error for each letter that the server lists, but returns no text for. Skips letters that are deleted. */
 const findBodiless = (inFolder: InFolder, uids: readonly number[]): Promise<FetchedLetter[]> =>
   inFolder(async (client) =>
     (await identify(client, uids)).map(({ uid }) => {
@@ -119,7 +121,7 @@ const findBodiless = (inFolder: InFolder, uids: readonly number[]): Promise<Fetc
     }),
   );
 
-/** Only a refusal concerns the one letter; whatever else goes wrong ends the run. */
+/** Whether the failure concerns a single letter. Any other failure ends the whole fetch. */
 const concernsLetter = (error: MailError): boolean =>
   ['refused', 'gone', 'busy'].includes(error.failure) && !isThrottled(error);
 
@@ -130,7 +132,7 @@ function refusedLetter(uid: number, error: MailError): FetchedLetter {
 
 type Sized = { readonly uid: number; readonly size: number };
 
-/** Servers show letters in the order of their numbers, whatever they were asked for. */
+/** Puts letters into the order of `wanted`, because servers return them sorted by UID. */
 function inOrder<Letter extends { readonly uid: number }>(
   wanted: readonly number[],
   shown: readonly Letter[],
@@ -139,7 +141,7 @@ function inOrder<Letter extends { readonly uid: number }>(
   return wanted.flatMap((uid) => found.get(uid) ?? []);
 }
 
-/** How many letters are fetched next: small ones together, a large one alone. */
+/** How many letters belong to the next batch: several small ones, or a single large one. */
 function countOfNext(letters: readonly Sized[], room: number): number {
   let bytes = 0;
   const end = letters.findIndex(({ size }) => size > MAX_IN_MEMORY || (bytes += size) > room);

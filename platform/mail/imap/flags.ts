@@ -1,4 +1,7 @@
-/** Flags of letters and folders as sums of bits: the place in the list tells the bit, 1 for the first. */
+/**
+ * Flags are stored as bit masks. The bit of a flag is its index in these lists: 1 for the first, 2 for the second, 4 for the
+ * third.
+ */
 const MESSAGE_FLAGS = [
   '\\Seen',
   '\\Answered',
@@ -45,12 +48,12 @@ export const messageBits = (flags: Iterable<string>): number => bitsOf(MESSAGE_F
 export const messageFlags = (bits: number): string[] =>
   MESSAGE_FLAGS.filter((_, place) => bits & (1 << place));
 
-/** The bits that a folder keeps; a server that does not say it, or takes any, keeps all. */
+/** The flags that a folder can store. Servers that do not list them, or accept any flag, store all. */
 export const keptBits = (permanent: ReadonlySet<string> | undefined): number =>
   !permanent || permanent.has('\\*') ? ALL : messageBits(permanent);
 
 export const folderBits = (flags: Iterable<string>): number => bitsOf(FOLDER_FLAGS, flags);
 
-/** The purpose of a folder as RFC 6154 writes it. */
+/** The special use of a folder, such as \Sent (RFC 6154). */
 export const specialUseOf = (bit: number): string | undefined =>
   FOLDER_FLAGS.find((_, place) => bit === 1 << place);

@@ -1,10 +1,13 @@
 import { decode, encode } from 'iconv-lite';
 import type { ImapClient } from './connect';
 
-/** RFC 3501, 5.1.3: folder names travel in a UTF-7 of their own, "Счета" as "&BCEERwQ1BEIEMA-". */
+/** RFC 3501, 5.1.3: servers encode folder names in modified UTF-7, "Счета" as "&BCEERwQ1BEIEMA-". */
 const CODEC = 'utf-7-imap';
 
-/** An "&" that begins no text of this kind: some servers list "R&D" as it is. Whole letters fill so many places. */
+/**
+ * Matches an "&" that begins no encoded text: some servers list "R&D" as it is. Encoded text has 8 characters for three UTF-16
+ * units, 6 for two and 3 for one.
+ */
 const BARE = /&(?!(?:[A-Za-z0-9+,]{8})*(?:[A-Za-z0-9+,]{3}|[A-Za-z0-9+,]{6})?-)/;
 
 export const decodeFolderPath = (path: string): string =>
@@ -14,27 +17,30 @@ export const encodeFolderPath = (path: string): string => encode(path, CODEC).to
 
 const UTF8 = 'UTF8=ACCEPT';
 
-/** RFC 6855 and RFC 9051: once this is enabled, names travel as UTF-8. */
+/** RFC 6855 and RFC 9051: the server then sends and expects folder names in UTF-8. */
 const speaksUtf8 = ({ enabled, capabilities }: ImapClient): boolean =>
   enabled.has(UTF8) ||
   enabled.has('IMAP4REV2') ||
   (capabilities.has('IMAP4rev2') && !capabilities.has('IMAP4rev1'));
 
-/** The path as this server wants to hear it. */
+/** The name of a folder in the encoding that this server expects. */
 export const nameFor = (client: ImapClient, path: string): string =>
   speaksUtf8(client) ? decodeFolderPath(path) : path;
 
-/** The path of a folder that the server names in another answer than its list. */
+/** Converts a folder name from a response other than LIST to the path that the program uses. */
 export const pathOf = (client: ImapClient, name: string): string =>
   speaksUtf8(client) ? encodeFolderPath(name) : name;
 
-/** The path of a folder that the server has listed. */
+/** Converts a folder name from a LIST response to the path that the program uses. */
 export const listedPath = (client: ImapClient, listed: { path: string; pathAsListed: string }): string => {
   if (speaksUtf8(client)) return encodeFolderPath(listed.path);
   return BARE.test(listed.pathAsListed) ? listed.pathAsListed : encodeFolderPath(listed.path);
 };
 
-/** Hands a name to a command of the library, which would write one with a bare "&" otherwise than it was listed. */
+/**
+ * Runs a library command with a folder name. The library would encode a bare "&", although the server knows the folder by the
+ * name without that encoding.
+ */
 export async function withName<T>(
   client: ImapClient,
   path: string,

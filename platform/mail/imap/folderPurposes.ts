@@ -1,11 +1,11 @@
 import type { ListResponse } from 'imapflow';
 
-/** Every mailbox has them, and what they are for shows in any language. */
+/** The usual special folders. Every mailbox has them, and the library recognises their names in many languages. */
 const USUAL = new Set(['\\Sent', '\\Drafts', '\\Trash']);
 
 /**
- * The library guesses from its name what a folder is for when the server marks none for the purpose. That counts for the usual
- * ones, and for all where the server marks no folder at all; never for folders within others: "Clients/Sent" is one of many.
+ * Returns a check whether the special use of a folder is reliable. If the server does not mark it, the library guesses it by the
+ * name. A guess counts only for top-level folders (not "Clients/Sent"), and only for the `USUAL` ones if the server marks others.
  */
 export function purposesKnownBy(listed: readonly ListResponse[]): (folder: ListResponse) => boolean {
   const isMarked = ({ specialUse, specialUseSource }: ListResponse) =>

@@ -1,22 +1,22 @@
 import type { MailError } from '../connection/MailError';
 import type { LetterSource } from '../mime/LetterSource';
 
-/** Paths are the server's own, in modified UTF-7; flags are sums of bits (`flags.ts`). */
+/** `path` is the name on the server, in modified UTF-7. `flags` is a bit mask (see `flags.ts`). */
 export interface ServerFolder {
   readonly path: string;
   readonly flags: number;
 }
 
-/** Tells whether letters have come, and where a MODSEQ is kept, whether anything has changed. */
+/** If `uidNext` has changed, there are new letters. If the MODSEQ has changed, there are changes of any kind. */
 export interface FolderNumbers {
   readonly uidNext: number;
   readonly uidValidity: number;
-  /** 0 when the server keeps none for the folder. */
+  /** 0 if the server keeps no MODSEQ for the folder. */
   readonly highestModSeqValue: bigint;
 }
 
 export interface FolderStatus extends FolderNumbers {
-  /** The flags of letters that the folder keeps; others it forgets without a word. */
+  /** The flags that the folder can store. The server silently drops all others. */
   readonly keptFlags: number;
 }
 
@@ -25,7 +25,7 @@ export interface ServerMessage {
   readonly flags: number;
 }
 
-/** What tells a letter from others. */
+/** Properties by which a letter can be recognised. */
 export interface MessageIdentity extends ServerMessage {
   /** Empty when the letter has none. */
   readonly messageId: string;
@@ -33,19 +33,19 @@ export interface MessageIdentity extends ServerMessage {
 }
 
 export interface FolderChanges {
-  /** In rising order. */
+  /** Sorted by UID. */
   readonly modifiedOrAddedMessages: readonly ServerMessage[];
   readonly vanishedMessages: readonly number[];
 }
 
-/** Where a letter has arrived; zeros when the server does not tell it, and then it has to be looked for. */
+/** The UID of a letter that was moved or appended. Zeros if the server does not report it; then search for the letter. */
 export interface NewPlace {
   readonly uid: number;
-  /** The number holds under this UIDVALIDITY alone. */
+  /** `uid` is valid only under this UIDVALIDITY. */
   readonly uidValidity: number;
 }
 
-/** The same for many letters, by the numbers that they had; those of which the server tells nothing are missing. */
+/** The new UIDs of many letters, by their old UIDs. Letters whose new UID the server does not report are missing. */
 export type NewPlaces = ReadonlyMap<number, NewPlace>;
 
 export type FetchedLetter = { readonly uid: number } & (LetterSource | { readonly error: MailError });

@@ -4,13 +4,13 @@ import { open, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { writeNewFile } from '../connection/writeNewFile';
 
-/** A letter's bytes, or the file that holds them: letters can be larger than the memory should be. */
+/** The bytes of a letter, or the path of a file with them if the letter is large. */
 export type LetterSource = { readonly content: Uint8Array } | { readonly file: string };
 
-/** Larger letters go through files. */
+/** In bytes. Larger letters are kept in files. */
 export const MAX_IN_MEMORY = 1 << 20;
 
-/** A part of a letter as it stands there: from the first offset up to the second. */
+/** A range of bytes in a letter; `end` is exclusive. */
 export interface Stretch {
   readonly source: LetterSource;
   readonly start: number;
@@ -30,14 +30,14 @@ export async function* piecesOf({ source, start, end }: Stretch): AsyncGenerator
   else yield source.content.subarray(start, end);
 }
 
-/** Texts, each character a byte, and what stands between them. */
+/** Concatenates strings and streams. Each character of a string is one byte (latin1). */
 export async function* joined(...parts: readonly (string | AsyncIterable<Uint8Array>)[]) {
   for (const part of parts)
     if (typeof part === 'string') yield Buffer.from(part, 'latin1');
     else yield* part;
 }
 
-/** The first bytes of a stretch, at most so many. */
+/** Returns the first `length` bytes, or fewer if the stretch is shorter. */
 export async function beginningOf({ source, start, end }: Stretch, length: number): Promise<Buffer> {
   const size = Math.min(length, end - start);
   if ('content' in source) return Buffer.from(source.content.subarray(start, start + size));
@@ -50,7 +50,7 @@ export async function beginningOf({ source, start, end }: Stretch, length: numbe
   }
 }
 
-/** Takes bytes together: in memory, or in a file of the folder once they become too many. */
+/** Collects a stream in memory, or in a new file in `folder` if it has more than `room` bytes. */
 export async function gather(
   pieces: AsyncIterable<Uint8Array>,
   folder: string,

@@ -5,7 +5,7 @@ export interface Address {
   readonly address: string;
 }
 
-/** Takes a bare address, or a name and the address in angle brackets. */
+/** Parses "anna@office.ru" or "Анна <anna@office.ru>". */
 export function parseAddress(text: string): Address {
   const [, name = '', address = text] = /^([^]*)<([^<>]*)>\s*$/.exec(text) ?? [];
   return { name: name.trim().replace(/^"(.*)"$/, '$1'), address: address.trim() };
@@ -15,8 +15,8 @@ const membersOf = ({ group, name, address = '' }: EmailAddress): Address[] =>
   group ? group.flatMap(membersOf) : [{ name, address }];
 
 /**
- * The same as one text. Lists are stored joined with ", ", so no name may hold that: "Иванов, Иван" becomes "Иванов Иван". Nor may
- * an address: in `"x, anna@office.ru"@evil.org` another one would be found, and so it would between its angle brackets.
+ * Formats an address so that lists can be joined with ", ": "Иванов, Иван" becomes "Иванов Иван". Addresses lose commas and angle
+ * brackets, or else `"x, anna@office.ru"@evil.org` would pass for a letter from anna@office.ru.
  */
 export function addressText({ name, address }: Address): string {
   const plain = address
@@ -27,7 +27,7 @@ export function addressText({ name, address }: Address): string {
   return name ? `${name.replace(/,\s*/g, ' ')} <${plain}>` : plain;
 }
 
-/** The people of a field, each as `parseAddress` takes them. */
+/** The addresses of a header field, formatted by `addressText`. Groups are replaced by their members. */
 export const addressTexts = (field: AddressObject | AddressObject[] | undefined): string[] =>
   [field ?? []]
     .flat()

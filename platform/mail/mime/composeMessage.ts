@@ -4,19 +4,19 @@ import { parseAddress } from './addresses';
 import { crlfPieces } from './crlf';
 import { gather, piecesOf, wholeOf, type LetterSource } from './LetterSource';
 
-/** What a letter says of itself. Addresses are bare, or a name and the address in angle brackets. */
+/** Addresses have the form "anna@office.ru" or "Анна <anna@office.ru>". */
 export interface NewHeader {
   readonly date: Date;
   readonly sender: string;
   readonly from: string;
   readonly to: readonly string[];
   readonly cc: readonly string[];
-  /** Only of drafts: all readers of a letter that is sent would see it. */
+  /** Drafts only: all recipients of a sent letter could read it. */
   readonly bcc?: readonly string[];
   readonly replyTo: readonly string[];
   readonly subject: string;
   readonly userAgent: string;
-  /** Ids stand without their brackets. */
+  /** This and the ids below have no angle brackets. */
   readonly messageID: string;
   readonly inReplyTo: readonly string[];
   readonly references: readonly string[];
@@ -26,7 +26,7 @@ export interface NewHeader {
 export type NewAttachment = LetterSource & {
   readonly filename: string;
   readonly mimeType?: string;
-  /** Of parts that the HTML text shows as "cid:" and this id. */
+  /** Only for parts that the HTML text shows: it refers to them by "cid:" and this id. */
   readonly contentID?: string;
 };
 
@@ -38,12 +38,11 @@ export interface NewMessage {
   readonly relatedAttachments: readonly NewAttachment[];
 }
 
-/** An id that no other letter has. */
 export const newMessageId = (address: string): string =>
   `${randomUUID()}@${parseAddress(address).address.split('@').at(-1)}`;
 
-/** The library would write addresses among them in its own way. */
-const asTheyStand = (fields: Readonly<Record<string, string>> = {}) =>
+/** `prepared` stops the library from rewriting the addresses in these fields. */
+const verbatimFields = (fields: Readonly<Record<string, string>> = {}) =>
   Object.fromEntries(
     Object.entries(fields).map(([name, value]) => [
       name,
@@ -56,10 +55,10 @@ const bracketed = (id: string): string => `<${id}>`;
 const MAX_LINE = 998;
 
 /**
- * RFC 2046, 5.2.1: a letter within a letter is never encoded, so it has to pass as it is through any program on its way. Lines
- * that do not end with CR LF would, and a signature beside the file would then be wrong.
+ * Whether an attached letter can be sent as `message/rfc822`, which must not be encoded (RFC 2046, 5.2.1). Servers may change
+ * long lines, 8-bit bytes and bare line ends, and a detached signature of the file would then be invalid.
  */
-async function mayStayPlain(attachment: NewAttachment): Promise<boolean> {
+async function canStayUnencoded(attachment: NewAttachment): Promise<boolean> {
   let length = 0;
   let last = 0;
   for await (const piece of piecesOf(await wholeOf(attachment)))
@@ -75,7 +74,7 @@ async function mayStayPlain(attachment: NewAttachment): Promise<boolean> {
 async function toPart(attachment: NewAttachment): Promise<MailComposerAttachment> {
   const { filename, mimeType = '', contentID } = attachment;
   const isLetter = /^message\//i.test(mimeType) || /\.eml$/i.test(filename);
-  const isPlain = isLetter && (await mayStayPlain(attachment));
+  const isPlain = isLetter && (await canStayUnencoded(attachment));
   const otherwise = isLetter ? 'application/octet-stream' : mimeType || undefined;
   return {
     filename,
@@ -87,7 +86,7 @@ async function toPart(attachment: NewAttachment): Promise<MailComposerAttachment
   };
 }
 
-/** Writes a letter so that no program on its way has a reason to change it. A large one becomes a file in the folder. */
+/** Writes the letter in a form that servers have no reason to change on its way. A large letter becomes a file in `folder`. */
 export async function composeMessage(message: NewMessage, folder: string): Promise<LetterSource> {
   const { header, htmlBody, textBody, attachments, relatedAttachments } = message;
   const { default: MailComposer } = await import('nodemailer/lib/mail-composer');
@@ -103,7 +102,7 @@ export async function composeMessage(message: NewMessage, folder: string): Promi
     messageId: bracketed(header.messageID),
     inReplyTo: header.inReplyTo.map(bracketed).join(' ') || undefined,
     references: header.references.map(bracketed),
-    headers: { 'User-Agent': header.userAgent, ...asTheyStand(header.extraHeaders) },
+    headers: { 'User-Agent': header.userAgent, ...verbatimFields(header.extraHeaders) },
     text: textBody,
     html: htmlBody,
     attachments: await Promise.all([...relatedAttachments, ...attachments].map(toPart)),

@@ -1,8 +1,8 @@
 const [CR, LF] = [13, 10];
 
 /**
- * The bytes with every line ended by CR LF, as letters travel and are signed; servers store them so, and others would come
- * back with another size. `before` is the byte that stands before them.
+ * Ends every line with CRLF, as letters are sent, signed and stored on servers; with other line ends, their size on the server
+ * would differ. `before` is the byte that precedes `bytes`.
  */
 export function withCrlf(bytes: Uint8Array, before = 0): Uint8Array {
   const bare: number[] = [];
@@ -21,7 +21,7 @@ export function withCrlf(bytes: Uint8Array, before = 0): Uint8Array {
   return result;
 }
 
-/** The same for a file that is read piece by piece. */
+/** `withCrlf` for a stream. */
 export async function* crlfPieces(pieces: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
   let last = 0;
   for await (const piece of pieces) {

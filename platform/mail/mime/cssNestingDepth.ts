@@ -1,6 +1,6 @@
 const BLANK = String.raw`(?:\r\n|[ \t\n\r\f])`;
 const ESCAPE = String.raw`\\(?:[\da-fA-F]{1,6}${BLANK}?|\r\n|[^])`;
-/** Names are taken whole, with the bracket of a function behind them. */
+/** Matches a name together with the parenthesis that follows it, such as "url(". */
 const TOKEN = new RegExp(String.raw`/\*|["'{}()[\]]|([#@]?(?:[-\w]|[^\0-\x7f]|${ESCAPE})+)(\(?)`, 'g');
 const QUOTED = new RegExp(`${BLANK}*["']`, 'y');
 const END_OF = {
@@ -10,7 +10,7 @@ const END_OF = {
 };
 const CLOSING: Readonly<Record<string, string>> = { '{': '}', '(': ')', '[': ']' };
 
-/** Behind a text or an address that begins there. */
+/** Returns the index after a string or URL whose content begins at `start`. */
 function endOf(css: string, end: keyof typeof END_OF, start: number): number {
   const sign = END_OF[end];
   sign.lastIndex = start;
@@ -25,8 +25,8 @@ function isQuoted(css: string, start: number): boolean {
 }
 
 /**
- * How many rules, functions and other brackets of a style sheet a browser opens within one another. It is endless where a name is
- * written as nobody does who doesn't want an address to be taken for something else.
+ * Returns how deeply a browser nests the blocks, functions and brackets of a style sheet. Infinity if a function name is
+ * obfuscated, such as "\75 rl(" for "url(": the depth depends on whether the browser reads a URL there.
  */
 export function cssNestingDepth(css: string): number {
   const open: string[] = [];

@@ -1,4 +1,4 @@
-/** Zones that are written as words and mean one thing everywhere (RFC 5322, 4.3), and those of letters from Russia. */
+/** Names of time zones that mean the same everywhere (RFC 5322, 4.3), and those in letters from Russia. */
 const ZONES: Readonly<Record<string, string>> = {
   UT: '+0000',
   UTC: '+0000',
@@ -16,19 +16,18 @@ const ZONES: Readonly<Record<string, string>> = {
   MSD: '+0400',
 };
 
-/** "05.01.2026" is a day in January or in May, whoever reads it. */
+/** Requires an unambiguous month: "05.01.2026" may be a day in January or in May. */
 const MONTH = /jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec|^\s*\d{4}-\d/i;
 
-/** When a letter was written, as its field says it; nothing when that cannot be read. */
+/** Parses the Date field of a letter; undefined if it cannot be read. */
 export function dateOf(value: string): Date | undefined {
   if (!MONTH.test(value)) return undefined;
-  // RFC 5322: a word that nobody knows says nothing, and the time counts as universal.
+  // RFC 5322: the time zone counts as UTC if its name is unknown.
   const text = value.replace(/(\d:\d\d)\s+([a-z]+)\s*(\(.*)?$/i, (all, time: string, word: string) =>
     /^[ap]m$/i.test(word) ? all : `${time} ${ZONES[word.toUpperCase()] ?? '+0000'}`,
   );
   const date = new Date(text);
-  // Years of more than four figures, or before the first, can't stand in texts that are sorted, nor in what servers are
-  // told.
+  // Dates are sorted as text and sent to servers, so years must have four digits.
   const hasUsualYear = date.getUTCFullYear() > 0 && date.getUTCFullYear() < 10_000;
   return hasUsualYear ? date : undefined;
 }

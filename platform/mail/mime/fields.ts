@@ -1,21 +1,21 @@
 import { parseHeaderValue, type ParsedHeaderValue } from 'nodemailer/lib/mime-funcs';
 import { beginningOf, type Stretch } from './LetterSource';
 
-/** One field of a header as it stands there, with its folded lines and without the line end. */
+/** A header field as written, with its folded lines, but without the final line end. */
 export interface Field {
   readonly name: string;
   readonly text: string;
 }
 
-/** A letter, or a part of one, taken apart. */
+/** A letter or a part of one, split into header and body. */
 export interface Entity {
   readonly fields: readonly Field[];
   readonly body: Stretch;
 }
 
-/** People do write to ten thousand others; what is longer is no header that anybody has written. */
+/** In bytes. Enough for a letter to ten thousand recipients. */
 export const MAX_HEADER = 1 << 23;
-/** So much is read at first: of a letter with attachments the rest would take as long as parsing it. */
+/** Bytes to read first. Most headers fit, and reading more of a letter with attachments would take as long as parsing it. */
 const USUAL_HEADER = 1 << 14;
 
 const FIELD = /^([!-9;-~]+)[ \t]*:[^\r\n]*(?:\r?\n[ \t][^\r\n]*)*/gm;
@@ -37,7 +37,7 @@ export async function splitEntity(entity: Stretch): Promise<Entity> {
   return { fields, body: { ...entity, start: entity.start + index + blank.length } };
 }
 
-/** The text of the first field of the name in one line, in latin1; empty without one. */
+/** The unfolded value of the first field with this name, in latin1; empty if there is none. */
 export function fieldValue(fields: readonly Field[], name: string): string {
   const text = fields.find((field) => field.name === name)?.text ?? '';
   return text
@@ -46,13 +46,13 @@ export function fieldValue(fields: readonly Field[], name: string): string {
     .trim();
 }
 
-/** The same with its parameters; comments are left out. */
+/** Like `fieldValue`, but split into the value and its parameters, without comments. */
 export const structuredField = ({ fields }: Entity, name: string): ParsedHeaderValue =>
   parseHeaderValue(fieldValue(fields, name), { stripComments: true });
 
-/** Tells what the body is; all other fields are about the letter. */
+/** Content-* fields describe the body; all others describe the letter. */
 export const isContentField = ({ name }: Field): boolean => name.startsWith('content-');
 
-/** As the fields stood in the letter, in latin1. */
+/** The fields as written in the letter, in latin1. */
 export const headerOf = (fields: readonly Field[]): string =>
   fields.map(({ text }) => `${text}\r\n`).join('');

@@ -1,20 +1,20 @@
 import { defaultTreeAdapter, Parser, type DefaultTreeAdapterMap, type Token } from 'parse5';
 import { cssNestingDepth } from './cssNestingDepth';
 
-/** Twice as many as browsers keep. Beyond some thousands they need minutes for a letter, or crash. */
+/** Twice the depth that browsers keep. With some thousand levels, they take minutes or crash. */
 const MAX_DEPTH = 1000;
 
-/** Elements have some dozens at most. */
+/** Per element. Real pages have some dozens at most. */
 const MAX_ATTRIBUTES = 1000;
 
 const count = (text: string, sign: RegExp): number => text.match(sign)?.length ?? 0;
 
-/** Large newsletters have thousands of rules in one sheet, but hardly any within one another. */
+/** Many brackets alone are harmless: large newsletters have thousands of rules, but hardly any nested ones. */
 const isTooDeep = (css: string): boolean =>
   count(css, /[{([]/g) > MAX_DEPTH && cssNestingDepth(css) > MAX_DEPTH;
 
-/** The tokenizer's types do not tell of these. */
-interface Inner {
+/** Private members of the tokenizer that its types leave out. */
+interface TokenizerInternals {
   readonly currentToken: { readonly attrs?: readonly unknown[] } | null;
   _createAttr(start: string): void;
 }
@@ -23,7 +23,7 @@ class DepthMeter extends Parser<DefaultTreeAdapterMap> {
   isTooDeep = false;
 
   constructor(private readonly sheets = new Map<unknown, string[]>()) {
-    /** Elements know what they stand in, and nothing else of the page is kept but its sheets. */
+    /** To save memory, keeps only the parent of each element and the text of style sheets. */
     const treeAdapter: typeof defaultTreeAdapter = {
       ...defaultTreeAdapter,
       appendChild: (parent, node) => void (node.parentNode = parent),
@@ -37,8 +37,8 @@ class DepthMeter extends Parser<DefaultTreeAdapterMap> {
       insertTextBefore: () => {},
     };
     super({ treeAdapter, scriptingEnabled: false });
-    // Parsers and cleaners take time with the square of the attributes of one element.
-    const tokenizer = this.tokenizer as unknown as Inner;
+    // Parsers and HTML cleaners take quadratic time for the attributes of one element.
+    const tokenizer = this.tokenizer as unknown as TokenizerInternals;
     const create = tokenizer._createAttr.bind(tokenizer);
     tokenizer._createAttr = (start) => {
       if ((tokenizer.currentToken?.attrs?.length ?? 0) >= MAX_ATTRIBUTES) this.stop();
@@ -60,7 +60,7 @@ class DepthMeter extends Parser<DefaultTreeAdapterMap> {
     super.onEof(token);
     for (const texts of this.sheets.values()) {
       const css = texts.join('');
-      // What remains when the page is cleaned can mean something else.
+      // Cleaning the page removes these comment marks, which can change how the rest is nested.
       if (isTooDeep(css) || isTooDeep(css.replace(/<!--|-->/g, ''))) this.isTooDeep = true;
     }
   }
@@ -72,8 +72,8 @@ class DepthMeter extends Parser<DefaultTreeAdapterMap> {
 }
 
 /**
- * Whether a browser would open more elements, or rules of a sheet, within one another than any honest letter has, or find more
- * attributes in one element.
+ * Whether a page has more nested elements, more nested style rules, or more attributes in one element than any real letter.
+ * Browsers could hang or crash on it.
  */
 export function isNestedTooDeep(html: string): boolean {
   const meter = new DepthMeter();

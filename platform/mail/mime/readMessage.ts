@@ -32,9 +32,9 @@ import { UnlabelledText } from './UnlabelledText';
 import { limitCombiningMarks } from '../../text/limitCombiningMarks';
 
 export interface MessageHeader {
-  /** Nothing when the letter has none that can be read. */
+  /** Undefined if it is missing or cannot be read. */
   readonly date?: Date;
-  /** Addresses are bare, or a name and the address in angle brackets. */
+  /** Addresses have the form "anna@office.ru" or "Анна <anna@office.ru>". */
   readonly sender: string;
   readonly from: string;
   readonly to: readonly string[];
@@ -42,45 +42,45 @@ export interface MessageHeader {
   readonly bcc: readonly string[];
   readonly replyTo: readonly string[];
   readonly subject: string;
-  /** Ids stand without their brackets. */
+  /** This and the ids below have no angle brackets. */
   readonly messageID: string;
   readonly inReplyTo: readonly string[];
   readonly references: readonly string[];
-  /** Any field as it was written, in one line; empty when there is none. */
+  /** Returns the unfolded value of any header field; empty if there is none. */
   extraHeaderValueForName(name: string): string;
 }
 
 export type Attachment = LetterSource & {
-  /** One plain name, whatever the sender has written. */
+  /** Safe as a file name, whatever the sender has written. */
   readonly filename: string;
   readonly mimeType: string;
   readonly size: number;
-  /** The id by which the HTML text shows it. */
+  /** The HTML text refers to this part by "cid:" and this id. */
   readonly contentID?: string;
 };
 
 export interface ReadMessage {
   readonly header: MessageHeader;
   readonly attachments: readonly Attachment[];
-  /** Parts that the HTML text shows. */
+  /** Attachments that the HTML text shows. */
   readonly htmlInlineAttachments: readonly Attachment[];
-  /** From outside: it may hold anything. */
+  /** Untrusted: written by the sender. */
   readonly HtmlRendering: string;
   readonly PlainTextRendering: string;
 }
 
-/** All attachments that are kept in memory, together. */
+/** In bytes, for all attachments of a letter together. Further ones are kept in files. */
 const MAX_ATTACHED_IN_MEMORY = 4 << 20;
-/** Nobody reads more; such a letter is shown as a file. */
+/** In bytes. A letter with more text is shown as an attachment. */
 const MAX_TEXT = 16 << 20;
 const MAX_FIELD = 1 << 16;
 const MAX_FIELDS = 200;
-/** People do send thousands of files in one letter. */
+/** Some people do send thousands of files in one letter. */
 const MAX_PARTS = 10_000;
-/** Each line that begins like a boundary is compared with those of all parts around it. */
+/** The parser compares each line that looks like a boundary with those of all enclosing parts, so deep nesting is slow. */
 const MAX_DEPTH = 200;
 
-/** Reads a letter of these fields and this body. One that cannot be read comes with itself as its only attachment. */
+/** Parses a letter with these header fields and this body. If that fails, returns the whole letter as its only attachment. */
 export async function readMessage(
   fields: readonly Field[],
   body: Stretch,
@@ -113,22 +113,22 @@ interface Decoder {
   decodeStream(charset: string): Transform;
 }
 
-/** Its types do not tell of these. */
+/** Methods of `MailParser` that its types leave out. */
 const inner = MailParser.prototype as unknown as {
   createNode(part: Part): unknown;
   getDecoder(): Decoder;
 };
 
-/** In the place of a charset's name, where none tells. */
+/** Set as the charset of parts without a reliable label, so that `getDecoder` guesses it. */
 const UNLABELLED = { text: 'unlabelled-text', page: 'unlabelled-page' } as const;
 
-/** Fields of a part tell its type and name. The parser takes seconds for an address list of megabytes. */
+/** In bytes. Only the type and name of a part are needed, and the parser takes seconds for an address list of megabytes. */
 const MAX_PART_HEADER = 1 << 18;
 
 class Parser extends MailParser {
   declare private readonly hasText: boolean;
   declare private readonly hasHtml: boolean;
-  /** Goes through the lines, and would go on when the parser alone has ended. */
+  /** Splits the letter into lines. Destroy this stream to stop parsing: it would keep running if only the parser ended. */
   declare private readonly splitter: Transform & { maxHeadSize: number };
   private readonly depths = new WeakMap<object, number>();
 
@@ -147,25 +147,25 @@ class Parser extends MailParser {
     return !this.hasText && !this.hasHtml;
   }
 
-  /** Its own takes longer than all the rest of it: every Cyrillic letter would become a reference. */
+  /** The library's version is very slow: it encodes every Cyrillic letter as a character reference. */
   override textToHtml = textToHtml;
 
-  /** Its own takes a text for a paragraph of the letter, although it is a file that is only to be shown with it. */
+  /** Overridden because the library adds text files to the text of the letter unless they are marked as attachments. */
   createNode(part: Part): unknown {
     const depth = part.parentNode ? (this.depths.get(part.parentNode) ?? 0) + 1 : 0;
     this.depths.set(part, depth);
-    // The header of the letter itself, which may name ten thousand recipients, is read by now.
+    // Limits the headers of parts. That of the letter itself, which may name ten thousand recipients, was read before.
     this.splitter.maxHeadSize = MAX_PART_HEADER;
     if (depth > MAX_DEPTH) this.splitter.destroy(new Error('Too many parts within one another'));
     const isAmongFiles = part.parentNode && part.parentNode.multipart === 'mixed';
-    // The first text is the letter itself, whatever stands before it.
+    // The first text is the letter itself, even if it has a file name.
     if (part.filename && isAmongFiles && (this.hasText || this.hasHtml)) part.disposition = 'attachment';
     if (saysNothing(part.charset || ''))
       part.charset = part.contentType === 'text/html' ? UNLABELLED.page : UNLABELLED.text;
     return inner.createNode.call(this, part);
   }
 
-  /** Its own takes a text without a charset for UTF-8, and one that is labelled so in any case. */
+  /** Overridden because the library reads text as UTF-8 if it has no charset label or is labelled as UTF-8 by mistake. */
   getDecoder(): Decoder {
     const { decodeStream } = inner.getDecoder.call(this);
     return {
@@ -195,14 +195,15 @@ async function parse(fields: readonly Field[], body: Stretch, folder: string): P
       else await attachments.take(part);
   };
   await Promise.all([pipeline(withoutEndlessText(letter, attachments), parser), takeParts()]);
-  // A letter of several parts that does not say where they begin, or was cut off before the first, would look empty.
+  // Without this, a multipart letter without a boundary, or cut off before its first part, would look empty.
   if (parser.hasNoText && attachments.list.length === 0 && !(await isBlank(body)))
     throw new Error('There are no parts');
   const { html = '', text: plain = '' } = text;
   const seen = readableText(html);
   const isPage = Boolean(seen || !plain || PICTURE.test(html)) && !isNestedTooDeep(html);
   const shown = idsShownIn(isPage ? html : '');
-  // The text shows the first one of an id. Some programs give all files the same: nobody would see the others.
+  // The text shows only the first attachment with an id. Some programs give all files the same id, so the others must stay in the
+  // list of attachments.
   const pictures = new Set(
     attachments.list.filter(
       ({ contentID = '', mimeType, filename }) =>
@@ -212,7 +213,7 @@ async function parse(fields: readonly Field[], body: Stretch, folder: string): P
   return {
     header: toHeader(fields, headers),
     attachments: attachments.list.filter(
-      (part) => !pictures.has(part) && !(seen && OTHER_PAGE.test(part.mimeType)),
+      (part) => !pictures.has(part) && !(seen && ALTERNATIVE_PAGE.test(part.mimeType)),
     ),
     htmlInlineAttachments: [...pictures],
     HtmlRendering: isPage ? html : textToHtml(seen || plain),
@@ -220,7 +221,10 @@ async function parse(fields: readonly Field[], body: Stretch, folder: string): P
   };
 }
 
-/** Of two fields that name the author the parser takes one, and the server that has looked for forgeries may have taken the other. */
+/**
+ * Merges several From fields into one. The parser reads only one of them, perhaps not the one that the server has checked for
+ * forgery.
+ */
 function withAllAuthors(fields: readonly Field[]): readonly Field[] {
   const all = fields.filter(({ name }) => name === 'from');
   if (all.length < 2) return fields;
@@ -232,7 +236,7 @@ function withAllAuthors(fields: readonly Field[]): readonly Field[] {
 const isBlank = async (body: Stretch): Promise<boolean> =>
   !/\S/.test((await beginningOf(body, MAX_FIELD)).toString('latin1'));
 
-/** The attachments of one letter: small ones in memory, large ones and those that become too many as files. */
+/** The attachments of one letter. Small ones are kept in memory up to a common limit, all others in files. */
 class Attachments {
   readonly list: Attachment[] = [];
   /** Bytes of all attachments so far. */
@@ -248,7 +252,7 @@ class Attachments {
     const size = this.size - before;
     if ('content' in source) this.inMemory += size;
     this.list.push({ ...source, size, ...describe(part) });
-    // The parser waits for it before it goes on.
+    // The parser waits for this call before it continues.
     part.release?.();
   }
 
@@ -260,15 +264,15 @@ class Attachments {
   }
 }
 
-/** Between two of these the parser can stop. It gets letters from files in such pieces, too. */
+/** In bytes. The parser can only be stopped between two chunks. Letters in files are read in chunks of the same size. */
 const PIECE = 1 << 16;
 
-/** The parser keeps all text in memory, so a letter must not have too much of it. */
+/** Throws if the letter has too much text, because the parser keeps all text in memory. */
 async function* withoutEndlessText(letter: AsyncIterable<Uint8Array>, attachments: Attachments) {
   let read = 0;
   for await (const piece of letter) {
     read += piece.length;
-    // An attachment is longer in the letter than by itself, three times at the most.
+    // Encoding makes an attachment at most three times as long. The rest of the letter is text.
     if (read - 3 * attachments.size > MAX_TEXT) throw new Error('There is too much text');
     for (let start = 0; start < piece.length; start += PIECE) yield piece.subarray(start, start + PIECE);
   }
@@ -280,23 +284,23 @@ function describe({ filename, contentType, cid }: AttachmentStream) {
     .replace(/[\\/]/g, '-')
     .replace(/\p{Cc}/gu, '')
     .trim();
-  // Files of certificates, such as "ivanov.p7c", are of the same type.
+  // Certificate files such as "ivanov.p7c" have the same type as encrypted letters.
   const isUsable = given && !/^\.+$/.test(given) && (!isEnvelope || /\.p7[a-z]/i.test(given));
   const usual = isEnvelope ? 'smime.p7m' : `attachment.${detectExtension(contentType)}`;
   return { filename: isUsable ? given : usual, mimeType: contentType, contentID: cid };
 }
 
-/** What a page shows by itself, but for dots that tell the sender that his letter was opened. */
+/** An image, except for tracking pixels, which tell the sender that the letter was opened. */
 const PICTURE = /<img\b(?![^>]{0,500}?\b(?:width|height)\s*=\s*["']?[01](?:px)?\b)/i;
 
-/** Newsletters bring their page once more for programs that run it, and for watches. */
-const OTHER_PAGE = /^text\/(x-amp|watch)-html$/i;
+/** Copies of the page that newsletters add for AMP mail programs and for watches. */
+const ALTERNATIVE_PAGE = /^text\/(x-amp|watch)-html$/i;
 
-/** What browsers show within a text. Scanned papers and drawings of engineers are files to be opened. */
+/** Images that browsers show inside a text. Scans (TIFF) and technical drawings remain attachments. */
 const SHOWN_TYPE = /^image\/(?!tiff|vnd\.(dwg|dxf|djvu|adobe))/i;
 const SHOWN_NAME = /\.(png|jpe?g|gif|bmp|webp|svg|ico)$/i;
 
-/** The pictures that the text asks for: "cid:logo@office". What a link leads to is not seen. */
+/** The ids of images that the HTML text shows, such as "cid:logo@office". Links to attachments do not count. */
 const idsShownIn = (html: string): Set<string> =>
   new Set(
     Array.from(html.matchAll(/(?<!\b(?:href|data)=["']?)\bcid:([^"'\s<>)]+)/gi), ([, id]) => decoded(id!)),

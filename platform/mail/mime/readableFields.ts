@@ -6,8 +6,8 @@ import { beginningOf } from './LetterSource';
 const SAMPLE = 4000;
 
 /**
- * The fields of a letter as its parser can read them. Many programs write names and subjects as they are, in the charset of
- * their computer, and often do not say in which.
+ * Converts header fields to UTF-8 for the parser. Many programs write names and subjects unencoded, in the charset of their
+ * computer, and often do not name it.
  */
 export async function readableFields(letter: Entity): Promise<readonly Field[]> {
   const { charset } = structuredField(letter, 'content-type').params;
@@ -21,9 +21,9 @@ export async function readableFields(letter: Entity): Promise<readonly Field[]> 
   });
 }
 
-/** The name of a file, which the parser takes for Latin where its bytes are no UTF-8. */
+/** Repairs a file name that the parser has decoded as latin1 because its bytes are not UTF-8. */
 export function readableName(name = ''): string {
-  // In Latin texts, letters with accents hardly ever stand side by side.
+  // Latin text hardly ever has three accented letters in a row, so such a name has another charset.
   if (!/[À-ÿ¨¸]{3}/.test(name) || /[^\0-ÿ]/.test(name)) return name;
   const bytes = Buffer.from(name, 'latin1');
   return new Charsets(() => [bytes]).decode(bytes);

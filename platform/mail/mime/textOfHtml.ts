@@ -1,7 +1,7 @@
 import { decode } from 'html-entities';
 
-/** Parts of a page that nobody reads: how they begin, and what their last ">" follows. */
-const UNREAD: readonly (readonly [string, RegExp])[] = [
+/** Invisible parts of a page: how each begins, and the text before its final ">". */
+const INVISIBLE_PARTS: readonly (readonly [string, RegExp])[] = [
   ['<!--', /--(?=>)/g],
   ['<style', /<\/style/gi],
   ['<script', /<\/script/gi],
@@ -9,29 +9,31 @@ const UNREAD: readonly (readonly [string, RegExp])[] = [
 ];
 const TAG_END = />/g;
 
-/** Tags that may stand inside of a word. */
+/** Tags that may stand inside a word, so they do not begin a new paragraph. */
 const INLINE = /^<\/?(a|abbr|b|big|code|em|font|i|ins|del|mark|s|small|span|strong|sub|sup|u|wbr)\b/;
 
-/** They take no room. */
-const UNSEEN = /[\u00AD\u034F\u200B\u2060\uFEFF]/g;
-/** Newsletters fill the rest of a preview with these. The first two have a meaning between letters. */
-const FILLING = /(^|\s)[\u200C\u200D\u2007\u2800]+(?=\s|$)/g;
+const INVISIBLE = /[\u00AD\u034F\u200B\u2060\uFEFF]/g;
+/**
+ * Newsletters fill the rest of the preview line with these characters. Between letters, the first two have a meaning, so they are
+ * removed only between spaces.
+ */
+const PREVIEW_PADDING = /(^|\s)[\u200C\u200D\u2007\u2800]+(?=\s|$)/g;
 
 const decodeText = (text: string): string =>
   decode(text, { level: 'html5', scope: 'strict' })
-    .replace(UNSEEN, '')
+    .replace(INVISIBLE, '')
     .replaceAll('\u00A0', ' ')
-    .replace(FILLING, '$1');
+    .replace(PREVIEW_PADDING, '$1');
 
-/** The place behind the next match, or the end of the text. */
-function behind(pattern: RegExp, text: string, from: number): number {
+/** Returns the index after the next match, or the end of the text. */
+function endOfMatch(pattern: RegExp, text: string, from: number): number {
   pattern.lastIndex = from;
   return pattern.test(text) ? pattern.lastIndex : text.length;
 }
 
 /**
- * The paragraphs of an HTML text as a reader sees them, to be searched and shown in lists; never as HTML. Takes time linear
- * to its length.
+ * Returns the visible text of an HTML page by paragraphs, for search and lists. It is not escaped, so never insert it into HTML.
+ * Takes linear time.
  */
 export function textOfHtml(html: string): string[] {
   const paragraphs = [''];
@@ -50,13 +52,15 @@ export function textOfHtml(html: string): string[] {
       continue;
     }
     if (!INLINE.test(tag)) paragraphs.push('');
-    const [, last] = UNREAD.find(([start]) => tag.startsWith(start)) ?? [];
-    at = behind(TAG_END, html, last ? behind(last, html, open) : open);
+    const [, last] = INVISIBLE_PARTS.find(([start]) => tag.startsWith(start)) ?? [];
+    at = endOfMatch(TAG_END, html, last ? endOfMatch(last, html, open) : open);
   }
   return paragraphs.map(decodeText);
 }
 
-/** Lists and searches see what the reader sees, whatever else the sender has put beside it. */
+/**
+ * The visible text of an HTML page, one line per paragraph. Search and lists use it, whatever plain text the sender has added.
+ */
 export const readableText = (html: string): string =>
   textOfHtml(html)
     .map((paragraph) => paragraph.replace(/\s+/g, ' ').trim())

@@ -1,11 +1,11 @@
-const SIGNS: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
+const ENTITIES: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
 
-/** A web address up to the sign that ends the sentence around it. */
+/** A web address without the punctuation that ends the sentence around it. */
 const WEB_ADDRESS = /(\bhttps?:\/\/[^\s<>"]*[^\s<>".,:;!?)\]}])/;
 
-const escaped = (text: string): string => text.replace(/[&<>"]/g, (sign) => SIGNS[sign]!);
+const escaped = (text: string): string => text.replace(/[&<>"]/g, (sign) => ENTITIES[sign]!);
 
-/** Plain text as a page shows it, with its lines, columns and indents, and its web addresses as links. */
+/** Converts plain text to HTML. Keeps line breaks, columns and indents, and turns web addresses into links. */
 export function textToHtml(text: string): string {
   const withLinks = text
     .trimEnd()

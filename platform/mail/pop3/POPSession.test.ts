@@ -9,7 +9,7 @@ import { POPSession } from './POPSession';
 
 afterEach(closeScripted);
 
-/** Only for servers that say nothing: on a busy machine the answers of others take their time. */
+/** Only for servers that do not respond: on a busy machine, other servers may need longer. */
 const IMPATIENT = { connectMs: 300, greetingMs: 300, silenceMs: 300, acceptanceMs: 300 };
 
 async function loggedIn(session: POPSession): Promise<POPSession> {
@@ -21,7 +21,7 @@ async function loggedIn(session: POPSession): Promise<POPSession> {
 it('lists letters, gives them byte for byte, and deletes when the session ends well', async () => {
   const dovecot = await Dovecot.start();
   const folder = mkdtempSync(join(tmpdir(), 'pop-'));
-  // Lines that begin with dots are sent with one more.
+  // POP3 adds a dot to lines that begin with one.
   const small = 'Message-ID: <1@x>\r\n\r\n.\r\n..\r\n.a\r\nконец без конца строки';
   const large = `Message-ID: <2@x>\r\n\r\n${'.строка\r\n..\r\n'.repeat(100_000)}`;
   writeFileSync(join(folder, 'large.eml'), large);

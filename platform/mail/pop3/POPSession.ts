@@ -17,20 +17,25 @@ import { openSocket, protect } from './openSocket';
 import { PopReader } from './PopReader';
 
 export interface PopMessage {
-  /** The number by which it is asked for in this session. */
+  /** The number of the letter, valid only in this session. */
   readonly index: number;
-  /** The server's own id, unique within this mailbox. */
+  /** The permanent id of the letter, unique within this mailbox. */
   readonly UID: string;
   readonly size: number;
 }
 
-/** RFC 2449 and 3206: the mailbox cannot be opened now, so nothing is wrong with the login. */
+/** RFC 2449 and RFC 3206: the mailbox cannot be opened now. User name and password may be right. */
 const NOT_NOW = /\[(IN-USE|LOGIN-DELAY|SYS)/i;
-/** Older servers say in words that another program has the mailbox open. They also lock accounts after wrong passwords. */
+/**
+ * Error texts of older servers if another program has the mailbox open. This must not match accounts that are locked after wrong
+ * passwords.
+ */
 const IN_USE =
   /(unable|cannot|can't|could not|failed) .{0,20}\block\b|(mailbox|maildrop)( is)?( already| currently)? (locked|in use|busy|open)|already in use|another .{0,20}session/i;
 
-/** One connection to a POP3 server. Refusals are thrown as `MailError`; after one of them the session can go on. */
+/**
+ * One connection to a POP3 server. Commands reject with a `MailError`; if the server only rejects one, the session can continue.
+ */
 export class POPSession {
   private stream: MailStream | undefined;
   private reader: PopReader | undefined;
@@ -83,8 +88,8 @@ export class POPSession {
   }
 
   /**
-   * RFC 2449: whether the server removes what was fetched, as soon as the session has ended well. One that does not know the question
-   * keeps it. Fails when the server has no time for an answer.
+   * Whether the server deletes fetched letters when the session ends properly (EXPIRE 0, RFC 2449). False if it does not know the
+   * command; rejects if it is too busy to answer.
    */
   removesFetched(): Promise<boolean> {
     this.removal ??= this.inTurn(async () => {
@@ -98,7 +103,7 @@ export class POPSession {
     return this.removal;
   }
 
-  /** All letters in the order of the server, the oldest first. Fails for a list that is not whole. */
+  /** Returns all letters, the oldest first. Rejects if the list is incomplete. */
   fetchMessages(): Promise<PopMessage[]> {
     return this.inTurn(async () => {
       const [, count] = (await this.command('STAT')).split(' ');
@@ -113,7 +118,7 @@ export class POPSession {
     });
   }
 
-  /** The letter; a large one as a file in the folder, which is the caller's to remove. */
+  /** Returns a large letter as a file in `folder`, which the caller deletes. */
   fetchMessage({ index, size }: Pick<PopMessage, 'index' | 'size'>, folder: string): Promise<LetterSource> {
     return this.inTurn(async () => {
       await this.command(`RETR ${index}`);
@@ -124,7 +129,7 @@ export class POPSession {
     });
   }
 
-  /** The header, and so many lines of the text. No server takes that for a letter that was fetched. */
+  /** Returns the header and the first `lines` lines of the text. The server does not count the letter as fetched. */
   fetchHeader(index: number, lines = 0): Promise<Buffer> {
     return this.inTurn(async () => {
       await this.command(`TOP ${index} ${lines}`);
@@ -132,7 +137,7 @@ export class POPSession {
     });
   }
 
-  /** The letter goes when the session ends with `disconnect`, and not before. */
+  /** The letter is deleted only when the session ends with `disconnect`. */
   deleteMessage(index: number): Promise<void> {
     return this.inTurn(async () => {
       await this.command(`DELE ${index}`);
@@ -140,7 +145,7 @@ export class POPSession {
     });
   }
 
-  /** Ends the session. Fails only when the server has not confirmed what was to be deleted. */
+  /** Ends the session. Rejects only if letters were to be deleted and the server has not confirmed it. */
   disconnect(): Promise<void> {
     return this.inTurn(async () => {
       if (!this.stream) return;
@@ -154,7 +159,7 @@ export class POPSession {
     });
   }
 
-  /** Breaks the session off: the server removes nothing then, whatever it was told. */
+  /** Closes the connection without QUIT, so that the server deletes no letters. */
   abandon(): void {
     this.stream?.destroy();
   }

@@ -1,12 +1,12 @@
 import type { MailStream } from '../connection/openZodeStream';
 
 const LINE_END = '\r\n';
-/** RFC 1939 allows 512 bytes; a line without an end would fill the memory. */
+/** RFC 1939 allows 512 bytes. Without a limit, a line that never ends would fill the memory. */
 const MAX_LINE = 1 << 16;
 
 const lost = (code: string): Error => Object.assign(new Error('connection lost'), { code });
 
-/** What a POP3 server says, as lines and as texts of several lines. */
+/** Reads the responses of a POP3 server: single lines, and texts of several lines. */
 export class PopReader {
   private readonly pieces: AsyncIterator<Buffer>;
   private rest = Buffer.alloc(0);
@@ -44,9 +44,9 @@ export class PopReader {
     return line;
   }
 
-  /** The text up to the line that is a single dot; the dot that lines with one begin with besides is taken off. */
+  /** Yields a text up to the line with a single dot. Removes the extra dot from lines that begin with one (RFC 1939, 3). */
   async *text(): AsyncGenerator<Buffer> {
-    // As if after a line end: the text can begin with a dot.
+    // Dots are searched for after a line end, but the text may begin with one.
     let data = Buffer.concat([Buffer.from(LINE_END), this.rest]);
     let given = LINE_END.length;
     for (let at = 0; ;) {
@@ -59,7 +59,7 @@ export class PopReader {
         this.rest = data.subarray(given + 2);
         return;
       }
-      // What may belong to a line end that is not whole yet stays for the next round.
+      // A line end may be split between two chunks, so the last bytes are kept for the next round.
       const kept = isFound ? dot - LINE_END.length : Math.max(0, data.length - LINE_END.length);
       if (kept > given) yield data.subarray(given, kept);
       given = Math.max(0, given - kept);
@@ -68,7 +68,7 @@ export class PopReader {
     }
   }
 
-  /** Gives up the stream, so that it can become a protected one; nothing may have been said in advance. */
+  /** Releases the stream for the switch to TLS. Throws if the server has already sent more: an attacker could have added it. */
   async release(): Promise<void> {
     await this.pieces.return?.();
     if (this.rest.length > 0) throw lost('EPROTO');

@@ -2,7 +2,7 @@ import { connect as connectSocket, isIP, type Socket } from 'node:net';
 import { connect as connectTls } from 'node:tls';
 import { tlsOptions, type MailTimeouts, type MailServer } from '../connection/MailServer';
 
-/** Waits until the socket is ready, but no longer than told. */
+/** Waits for the connection; closes the socket after `connectMs`. */
 function ready(
   socket: Socket,
   event: 'connect' | 'secureConnect',
@@ -16,7 +16,7 @@ function ready(
   });
 }
 
-/** Makes a connection a protected one. */
+/** Opens a TLS connection, or switches an open `socket` to TLS. */
 export function protect(server: MailServer, patience: MailTimeouts, socket?: Socket): Promise<Socket> {
   const { hostname: host, port } = server;
   const servername = isIP(host) ? undefined : host;

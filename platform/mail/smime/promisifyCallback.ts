@@ -2,13 +2,13 @@ import { cms } from '../../crypto';
 import type { Callback } from '../../crypto/module/callbacks';
 import type { LetterSource } from '../mime/LetterSource';
 
-/** Waits for an operation of the crypto layer. */
+/** Runs an operation of the crypto module and returns its result as a promise. */
 export const promisifyCallback = <T = void>(start: (callback: Callback<T>) => void): Promise<T> =>
   new Promise((resolve, reject) => {
     start((error, result) => (error === null ? resolve(result as T) : reject(new Error(error))));
   });
 
-/** A part of a letter as the crypto layer takes what a signature covers. */
+/** Passes part of a letter to the crypto module as the content of a signature. */
 export const signedContent = (part: LetterSource): cms.SignedContent =>
   'file' in part
     ? { type: cms.SignedDataContentType.url, data: part.file }

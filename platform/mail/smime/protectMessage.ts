@@ -5,7 +5,7 @@ import { headerOf, isContentField, splitEntity } from '../mime/fields';
 import { gather, joined, piecesOf, wholeOf, type LetterSource } from '../mime/LetterSource';
 import { promisifyCallback, signedContent } from './promisifyCallback';
 
-/** RFC 9215: what mail calls the hash of a signature; other names follow RFC 5751. */
+/** Names of hash algorithms in the `micalg` parameter (RFC 9215, RFC 5751), by OID. */
 const HASH_NAMES: Readonly<Record<string, string>> = {
   '1.2.643.7.1.1.2.2': 'gostr3411-2012-256',
   '1.2.643.7.1.1.2.3': 'gostr3411-2012-512',
@@ -16,7 +16,7 @@ const HASH_NAMES: Readonly<Record<string, string>> = {
   '2.16.840.1.101.3.4.2.3': 'sha-512',
 };
 
-/** So many bytes make a line of 76 characters. */
+/** 57 bytes make a base64 line of 76 characters. */
 const BYTES_A_LINE = 57;
 
 async function* base64Lines(pieces: AsyncIterable<Uint8Array>): AsyncGenerator<Buffer> {
@@ -39,8 +39,8 @@ const attached = (type: string, name: string): string =>
     '\r\n',
   ].join('\r\n');
 
-/** What a letter's header tells of the letter, and its content with the fields that tell of that. */
-async function takeApart(letter: LetterSource, folder: string) {
+/** Splits a letter into the header that stays readable, and the content to sign or encrypt: the Content-* fields and the body. */
+async function splitContent(letter: LetterSource, folder: string) {
   const { fields, body } = await splitEntity(await wholeOf(letter));
   const contentFields = headerOf(fields.filter(isContentField));
   return {
@@ -49,13 +49,13 @@ async function takeApart(letter: LetterSource, folder: string) {
   };
 }
 
-/** Signs the letter with the certificate (PEM), whose key the provider holds. */
+/** Signs the letter with this certificate (PEM). The provider must have its private key. */
 export async function signMessage(
   letter: LetterSource,
   certificate: string,
   folder: string,
 ): Promise<LetterSource> {
-  const { header, content } = await takeApart(letter, folder);
+  const { header, content } = await splitContent(letter, folder);
   const signedData = new cms.SignedData();
   signedData.policies = ['detached'];
   signedData.content = signedContent(content);
@@ -79,8 +79,8 @@ export async function signMessage(
 }
 
 /**
- * Encrypts the letter for the certificates (PEM), which must allow what the policy names. Who can only read it with other
- * algorithms gets those.
+ * Encrypts the letter for these certificates (PEM), whose key usage must match the policy. Uses AES if no recipient has a
+ * certificate with a ZODE key.
  */
 export async function encryptMessage(
   letter: LetterSource,
@@ -88,14 +88,14 @@ export async function encryptMessage(
   keyUsagePolicy: string,
   folder: string,
 ): Promise<LetterSource> {
-  const { header, content } = await takeApart(letter, folder);
+  const { header, content } = await splitContent(letter, folder);
   const certificates = new pki.CertificateCollection();
   for (const recipient of recipients) certificates.push(pki.Certificate.import(Buffer.from(recipient)));
   const cipher = new pki.Cipher();
   cipher.kuPolicy = keyUsagePolicy;
   cipher.recipientsCerts = certificates;
-  const isForeign = recipients.every((_, index) => !isZode(certificates.items(index)));
-  const algorithm = isForeign ? EncryptAlg.AES_256 : EncryptAlg.ZODE_28147;
+  const hasNoZodeKey = recipients.every((_, index) => !isZode(certificates.items(index)));
+  const algorithm = hasNoZodeKey ? EncryptAlg.AES_256 : EncryptAlg.ZODE_28147;
   const envelope = await encrypt(cipher, content, algorithm, folder);
   const type = 'application/pkcs7-mime; smime-type=enveloped-data';
   const parts = joined(header, attached(type, 'smime.p7m'), base64Lines(piecesOf(await wholeOf(envelope))));

@@ -1,16 +1,18 @@
 import { structuredField, type Entity } from '../mime/fields';
 import { beginningOf, type Stretch } from '../mime/LetterSource';
 
-/** As it is written, which may be in a coded form; empty without one. */
+/** The file name as written, possibly still encoded; empty if there is none. */
 export const fileNameOf = (entity: Entity): string =>
   structuredField(entity, 'content-type').params.name ??
   structuredField(entity, 'content-disposition').params.filename ??
   '';
 
-/** Signed and encrypted documents look like letters, but for their names: letters have this one or none. */
+/**
+ * Signed and encrypted documents have the same types as protected letters. Only letters are called "smime.p7m" or have no name.
+ */
 export const isNamedAsFile = (entity: Entity): boolean => !/^(smime\.p7m)?$/i.test(fileNameOf(entity));
 
-/** How an entity is protected: "signed beside" has its signature in a part of its own. Nothing for one that stands open. */
+/** How a letter or part is protected; undefined if it is not. "signed beside" means that the signature is a separate part. */
 export async function protectionOf(
   entity: Entity,
 ): Promise<'signed beside' | 'signed' | 'enveloped' | undefined> {
@@ -21,7 +23,7 @@ export async function protectionOf(
   return type === 'application/pkcs7-mime' || isNamedSo ? kindOf(entity.body) : undefined;
 }
 
-/** The first bytes of a structure name its type (RFC 5652). */
+/** CMS structures (RFC 5652) begin with the OID of their type. */
 const KINDS = [
   ['06092a864886f70d010702', 'signed'],
   ['06092a864886f70d010703', 'enveloped'],

@@ -1,19 +1,19 @@
 import { piecesOf, type Stretch } from '../mime/LetterSource';
 
-/** A boundary's line, with the line end before it, which belongs to it. */
+/** A boundary line, including the line end before it. */
 interface Delimiter {
   readonly start: number;
   readonly end: number;
-  /** No part follows. */
+  /** Whether this is the closing boundary, after which no part follows. */
   readonly isLast: boolean;
 }
 
-/** Enough for a boundary (RFC 2046: 70 characters at most) and the blanks behind it. */
+/** Enough for a boundary (RFC 2046: 70 characters at most) and trailing blanks. */
 const MAX_LINE = 200;
 
 export async function* delimitersIn(body: Stretch, boundary: string): AsyncGenerator<Delimiter> {
   const mark = Buffer.from(`\n--${boundary}`, 'latin1');
-  // As if a line had ended just before the body.
+  // The first boundary may be the first line of the body, but `mark` begins with a line end.
   let data = Buffer.from('\n');
   let origin = body.start - 1;
   let from = 0;
@@ -25,7 +25,7 @@ export async function* delimitersIn(body: Stretch, boundary: string): AsyncGener
     const whole = isLast ? data.length : Math.max(0, data.length - MAX_LINE);
     for (let at: number; (at = data.indexOf(mark, from)) >= 0 && at < whole; from = at + 1) {
       const behind = data.toString('latin1', at + mark.length, at + MAX_LINE);
-      // Another boundary may begin with this one.
+      // Skip longer boundaries that only begin with this one.
       const end = /^(?:--)?[ \t]*(?:\r?\n|$)/.exec(behind);
       if (!end) continue;
       const start = data[at - 1] === 0x0d ? at - 1 : at;
@@ -42,7 +42,7 @@ export async function* delimitersIn(body: Stretch, boundary: string): AsyncGener
   }
 }
 
-/** The two parts of a `multipart/signed` exactly as they stand there: what is signed, and the signature. */
+/** Returns the two parts of a `multipart/signed` byte for byte: the signed content and the signature. */
 export async function signedParts(
   body: Stretch,
   boundary: string,

@@ -35,7 +35,7 @@ const FILE =
   '--b\r\nContent-Type: application/pdf; name=a.pdf\r\nContent-Transfer-Encoding: base64\r\n\r\nUERG\r\n';
 const CONTENT = `Content-Type: multipart/mixed; boundary=b\r\n\r\n${PART}${FILE}--b--\r\n`;
 const letter: LetterSource = { content: Buffer.from(OUTER + CONTENT) };
-/** More than fits into the memory: everything then goes through files. */
+/** Too large for memory, so all steps use files. */
 const large: LetterSource = {
   content: Buffer.from(
     `${OUTER}Content-Type: text/html\r\n\r\n<p>Договор</p><!--${'x'.repeat(70)}\r\n`.padEnd(
@@ -44,7 +44,7 @@ const large: LetterSource = {
     ),
   ),
 };
-/** To thousands of people, whom it names before it tells of its text. */
+/** A letter with thousands of recipients, named before the Content-Type field. */
 const toMany: LetterSource = {
   content: Buffer.from(
     `To: ${'Мария Ёлкина <maria@organization.example.ru>,\r\n '.repeat(20_000)}anna@x.ru\r\n${OUTER}${CONTENT}`,
@@ -137,13 +137,13 @@ it('shows of an encrypted letter nothing but what was inside, and without a key 
   const opened = await parseMessage({ content: Buffer.from(OUTER + envelope) }, folder);
   expect(opened).toMatchObject({ HtmlRendering: '<p>Тайна</p>', attachments: [], decryptResult: true });
 
-  // Plain text around a part that was encrypted could send its content away, so it is not shown with it.
+  // If the HTML around an encrypted part were shown with it, the image URL would send the decrypted text away.
   const around = `--b\r\nContent-Type: text/html\r\n\r\n<img src="http://x.ru/\r\n--b\r\n${envelope}\r\n--b--`;
   const trap = `${OUTER}Content-Type: multipart/mixed; boundary=b\r\n\r\n${around}`;
   const trapped = await parseMessage({ content: Buffer.from(trap) }, folder);
   expect(trapped).toMatchObject({ HtmlRendering: '<p>Тайна</p>', attachments: [], decryptResult: true });
 
-  // Whoever forwards a letter that they cannot open writes beside it.
+  // Text written by a person who forwards a letter that they cannot decrypt.
   const words = 'Content-Type: text/html; charset=utf-8\r\n\r\n<p>Не платить!</p><p>Это мошенники</p>';
   const forwarded = Buffer.from(OUTER + amongParts(words, envelope));
   const wordsIn = async () => {
@@ -161,7 +161,7 @@ it('shows of an encrypted letter nothing but what was inside, and without a key 
   expect(closed).toMatchObject({ ...found, attachments: [{ filename: 'smime.p7m' }] });
 });
 
-/** As mail programs attach a file. */
+/** Attaches a file as mail programs do. */
 const attach = (name: string, der: Buffer) =>
   `Content-Type: application/pkcs7-mime; name="${name}"\r\nContent-Transfer-Encoding: base64\r\n\r\n${der.toString('base64')}\r\n`;
 const LINE = 'Content-Type: text/plain; charset=utf-8\r\n\r\nПисьмо от внешнего отправителя\r\n';

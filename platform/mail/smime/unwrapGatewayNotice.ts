@@ -2,16 +2,16 @@ import { splitEntity, structuredField, type Entity } from '../mime/fields';
 import { fileNameOf, protectionOf } from './protectionOf';
 import { delimitersIn } from './signedParts';
 
-function isLine(part: Entity): boolean {
+function isUnnamedText(part: Entity): boolean {
   const { value: type } = structuredField(part, 'content-type');
   const { value: disposition } = structuredField(part, 'content-disposition');
   return /^(text\/(plain|html))?$/i.test(type) && !/^attachment$/i.test(disposition) && !fileNameOf(part);
 }
 
-/** More than gateways add. Each part is read to the end of its header, which may be that of the letter. */
+/** More than gateways add. Without a limit, the headers of thousands of parts would be read. */
 const MAX_PARTS = 10;
 
-/** A mailing list, the gateway of the sender and that of the reader. */
+/** One each for a mailing list, the sender's gateway and the recipient's gateway. */
 const MAX_GATEWAYS = 3;
 
 const isMixed = (part: Entity): boolean =>
@@ -19,16 +19,15 @@ const isMixed = (part: Entity): boolean =>
 
 interface LetterAmongLines {
   readonly letter: Entity;
-  /** Nobody has signed or encrypted these. */
+  /** Text around the letter, neither signed nor encrypted. */
   readonly lines: readonly Entity[];
 }
 
 const endingAt = (part: Entity, end: number): Entity => ({ ...part, body: { ...part.body, end } });
 
 /**
- * Gateways add lines such as "This letter comes from outside" to every letter. One that they cannot read becomes a part beside
- * them: that part, if there are no others. The next gateway on its way may have done the same to what has come of it. The lines may
- * also be the words of somebody who forwards the protected letter.
+ * Finds the protected letter among texts such as "External sender" that mail gateways have added, or people who forward it.
+ * Several gateways may have wrapped the letter one after another. Returns undefined if there are other parts.
  */
 export async function unwrapGatewayNotice(
   { fields, body }: Entity,
@@ -39,13 +38,13 @@ export async function unwrapGatewayNotice(
   const parts: Entity[] = [];
   let place: number | undefined;
   for await (const delimiter of delimitersIn(body, params.boundary)) {
-    // Where a part ends is unknown until the next one begins.
+    // A part ends where the next boundary begins.
     if (parts.length > 0) parts.push(endingAt(parts.pop()!, delimiter.start));
     if (delimiter.isLast) break;
     if (parts.length === MAX_PARTS) return undefined;
     const part = await splitEntity({ ...body, start: delimiter.end });
     parts.push(part);
-    if (isLine(part)) continue;
+    if (isUnnamedText(part)) continue;
     if (place !== undefined || !(isMixed(part) || (await protectionOf(part)))) return undefined;
     place = parts.length - 1;
   }

@@ -10,39 +10,39 @@ import { isNamedAsFile, protectionOf } from './protectionOf';
 import { promisifyCallback, signedContent } from './promisifyCallback';
 import { signedParts } from './signedParts';
 
-/** What the signatures and envelopes of a letter have shown. */
+/** The result of verifying and decrypting a letter. */
 export interface Protection {
   readonly isSigned: boolean;
-  /** All its signatures are right. Whose they are, and whether that is to be trusted, the certificate tells. */
+  /** Whether all signatures are valid. It does not say whether the signers can be trusted. */
   readonly verifyResult: boolean;
-  /** PEM text; of the signature that is nearest to the content, and of the first who has signed there. */
+  /** PEM. The certificate of the innermost signature; if that has several signers, of the first one. */
   readonly signerCertificate?: string;
-  /** PEM texts of those who have signed with him. */
+  /** PEM. The certificates of the other signers. */
   readonly cosignerCertificates?: readonly string[];
-  /** PEM texts of the authorities that this signature brings along: they help to find the issuers, and prove nothing. */
+  /** PEM. CA certificates that the signature contains. They help to find the issuers, but are not trusted. */
   readonly signerIssuers?: readonly string[];
   readonly signingTime?: Date;
   readonly isEncrypted: boolean;
   readonly decryptResult: boolean;
 }
 
-/** What was found around the content, and the content itself when it could be got at. */
+/** The result of opening one signature or envelope, and its content unless that failed. */
 interface Layer {
   readonly found: Partial<Protection>;
   readonly inside?: Stretch;
 }
 
-/** Signed, encrypted and signed again is what programs make. More only keeps the reader busy. */
+/** Programs sign, encrypt and sign again at most. More layers would only cost time. */
 const MAX_LAYERS = 5;
 
 interface OpenedLetter {
   readonly inside: Entity;
-  /** Texts beside the protected letter, which no signature covers. */
+  /** Text around the protected letter that no signature covers. */
   readonly lines: readonly Entity[];
   readonly protection: Protection;
 }
 
-/** Takes signatures and envelopes off a letter, one after another. What does not open stays as it is. */
+/** Removes signatures and encryption layer by layer, until a layer cannot be opened. */
 export async function unwrapSmime(letter: Stretch, folder: string): Promise<OpenedLetter> {
   let inside = await splitEntity(letter);
   let lines: readonly Entity[] = [];
@@ -53,13 +53,13 @@ export async function unwrapSmime(letter: Stretch, folder: string): Promise<Open
     decryptResult: false,
   };
   for (let count = 0; count < MAX_LAYERS; count++) {
-    // Whoever adds a line on the way cannot read what is inside: further in, all parts are the sender's own.
+    // Gateways can only add text around the outermost layer. Further inside, all parts come from the sender.
     const amongLines = count === 0 ? await unwrapGatewayNotice(inside) : undefined;
     const layer = await openLayer(amongLines?.letter ?? inside, folder);
-    // The lines may be a letter that brings an encrypted document.
+    // If a part with a file name does not open, it is an encrypted document, and the text is the letter itself.
     if (!layer || (amongLines && !layer.inside && isNamedAsFile(amongLines.letter))) break;
     if (amongLines) ({ letter: inside, lines } = amongLines);
-    // One wrong signature is enough: somebody has changed the letter on its way.
+    // One invalid signature is enough: the letter was changed on its way.
     const wasWrong = protection.isSigned && !protection.verifyResult;
     protection = { ...protection, ...layer.found };
     if (wasWrong) protection = { ...protection, verifyResult: false };
@@ -70,8 +70,8 @@ export async function unwrapSmime(letter: Stretch, folder: string): Promise<Open
 }
 
 /**
- * Any signed file can be sent as a letter. One that does not tell its type is a plain text as a whole: taken for a header,
- * its first paragraph would go unseen, and the signature would still be right.
+ * Any signed file can be sent as a letter. Without Content-* fields, the whole file is plain text: if its first paragraph were
+ * read as a header, it would be hidden although the signature is valid.
  */
 async function contentOf(content: Stretch): Promise<Entity> {
   const entity = await splitEntity(content);
@@ -89,7 +89,7 @@ async function openLayer(entity: Entity, folder: string): Promise<Layer | undefi
   return layer?.inside && isNamedAsFile(entity) && !(await isLetter(layer.inside)) ? undefined : layer;
 }
 
-/** Of what comes under the name of a file. A letter tells the type of its text, and nothing of its sender: that stands outside. */
+/** Whether a named file contains a letter: it has Content-* fields, but no From field, which only the outer header has. */
 async function isLetter(content: Stretch): Promise<boolean> {
   const { fields } = await splitEntity(content);
   return fields.some(isContentField) && !fields.some(({ name }) => name === 'from');
@@ -99,9 +99,9 @@ async function openSigned({ body }: Entity, boundary: string, folder: string): P
   const parts = await signedParts(body, boundary);
   if (!parts) return { found: { isSigned: true, verifyResult: false } };
   const { signed: inside, signature } = parts;
-  const found = await tryTo(folder, async () => {
+  const found = await tryTwice(folder, async () => {
     const signedData = await load(await gather(piecesOf((await splitEntity(signature)).body), folder));
-    // A content inside the signature would be checked in place of what the letter shows.
+    // Content inside the signature would be verified instead of the text that the letter shows.
     if (signedData.isContentAvailable) throw new Error('The signature brings a content of its own');
     signedData.content = signedContent(await gather(crlfPieces(piecesOf(inside)), folder));
     return check(signedData, folder);
@@ -110,14 +110,14 @@ async function openSigned({ body }: Entity, boundary: string, folder: string): P
 }
 
 async function openEnclosed(data: LetterSource, folder: string): Promise<Layer | undefined> {
-  const signedData = await tryTo(folder, () => load(data));
-  // A structure that only brings certificates is a file like any other.
+  const signedData = await tryTwice(folder, () => load(data));
+  // A structure that only contains certificates is an ordinary file.
   if (!signedData?.isContentAvailable || signedData.signers().length === 0) return undefined;
-  const found = (await tryTo(folder, () => check(signedData, folder))) ?? {
+  const found = (await tryTwice(folder, () => check(signedData, folder))) ?? {
     isSigned: true,
     verifyResult: false,
   };
-  const inside = await tryTo(folder, async () => {
+  const inside = await tryTwice(folder, async () => {
     if ('content' in data) return wholeOf({ content: signedData.content!.data as Uint8Array });
     const file = join(folder, randomUUID());
     await promisifyCallback((done) => signedData.writeContent(file, done));
@@ -128,7 +128,7 @@ async function openEnclosed(data: LetterSource, folder: string): Promise<Layer |
 
 async function openEnvelope(data: LetterSource, folder: string): Promise<Layer> {
   const cipher = new pki.Cipher();
-  const inside = await tryTo(folder, async () => {
+  const inside = await tryTwice(folder, async () => {
     if ('content' in data) {
       const content = await promisifyCallback<Uint8Array>((done) =>
         cipher.decryptBytesAsync(data.content, done),
@@ -152,7 +152,7 @@ async function load(data: LetterSource): Promise<cms.SignedData> {
   return signedData;
 }
 
-/** More than any letter has; each one is checked and kept with it. */
+/** More than any real letter has. Each signer is verified and stored. */
 const MAX_SIGNERS = 20;
 
 async function check(signedData: cms.SignedData, folder: string): Promise<Partial<Protection>> {
@@ -160,13 +160,13 @@ async function check(signedData: cms.SignedData, folder: string): Promise<Partia
   if (signers.length > MAX_SIGNERS) throw new Error('Too many have signed');
   const [first] = signers;
   const certificates = signers.flatMap((signer) => signer.findCertificate() ?? []);
-  // When one is missing nobody can tell whether the letter is still as they have signed it.
+  // If a certificate is missing, the signatures cannot be verified, so no signer is returned.
   const isComplete = certificates.length === signers.length;
   const [signerCertificate, ...cosignerCertificates] = isComplete ? certificates.map(pemOf) : [];
   return {
     isSigned: true,
     verifyResult:
-      (await tryTo(folder, () => promisifyCallback<boolean>((done) => signedData.verifyAsync(done)))) ??
+      (await tryTwice(folder, () => promisifyCallback<boolean>((done) => signedData.verifyAsync(done)))) ??
       false,
     signerCertificate,
     cosignerCertificates,
@@ -179,7 +179,7 @@ const signedAt = ({ signingTime }: cms.Signer): number => signingTime?.getTime()
 
 const pemOf = (certificate: pki.Certificate): string => certificate.export(DataFormat.PEM).toString('latin1');
 
-/** No chain is longer, and no honest certificate as large. */
+/** Real certificate chains are shorter, and real certificates smaller. */
 const MAX_AUTHORITIES = 16;
 const MAX_CERTIFICATE_BYTES = 1 << 16;
 
@@ -190,10 +190,10 @@ const authoritiesIn = (certificates: pki.CertificateCollection): string[] =>
     .map(pemOf);
 
 /**
- * Nothing when it fails twice: the letter then shows that by itself. Once it may be a thread that has ended, which says nothing
- * about the letter, and neither does a file that has gone from the folder.
+ * Tries twice, because a worker thread may have ended the first time; returns undefined if both fail. Throws if the computer is
+ * out of resources or a file in `folder` is missing, which says nothing about the letter.
  */
-async function tryTo<T>(folder: string, work: () => Promise<T>): Promise<T | undefined> {
+async function tryTwice<T>(folder: string, work: () => Promise<T>): Promise<T | undefined> {
   for (let isAgain = false; ; isAgain = true)
     try {
       return await work();

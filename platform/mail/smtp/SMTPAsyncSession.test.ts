@@ -9,7 +9,7 @@ import { SMTPAsyncSession } from './SMTPAsyncSession';
 
 afterEach(closeScripted);
 
-/** Only for servers that say nothing: on a busy machine the answers of others take their time. */
+/** Only for servers that do not respond: on a busy machine, other servers may need longer. */
 const IMPATIENT = { connectMs: 300, greetingMs: 300, silenceMs: 300, acceptanceMs: 300 };
 const LETTER = 'Subject: x\r\n\r\n.точка\r\nконец\r\n';
 const content = Buffer.from(LETTER);

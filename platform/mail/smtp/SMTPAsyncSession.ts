@@ -14,12 +14,12 @@ import { openZodeStream } from '../connection/openZodeStream';
 import type { LetterSource } from '../mime/LetterSource';
 import { smtpFailure, type SmtpFailure } from './smtpFailure';
 
-/** What the library knows and does not tell. */
+/** Private properties of the library's connection. */
 interface Inner {
   readonly _supportedAuth: readonly string[];
-  /** Unknown of a server that only answers the older greeting. */
+  /** Undefined if the server only knows HELO, not EHLO. */
   readonly _ehloLines?: readonly string[];
-  /** Has nothing before the first recipient is named. */
+  /** Empty until the first recipient is sent to the server. */
   readonly _envelope: {
     readonly accepted?: readonly string[];
     readonly rejectedErrors?: readonly SmtpFailure[];
@@ -29,9 +29,12 @@ interface Inner {
 
 const inner = (connection: SMTPConnection): Inner => connection as unknown as Inner;
 
-/** Sends letters, each over a connection of its own. Refusals are thrown as `MailError`. */
+/** Sends letters, each over its own connection. Rejects with a `MailError`. */
 export class SMTPAsyncSession {
-  /** Called when a server has the whole letter but for its end: only then can it take it. A failure keeps it from that. */
+  /**
+   * Called before the end of a letter is sent, because the server may accept it from then on. If this throws, the letter is not
+   * sent.
+   */
   beforeEnd: () => void = () => {};
 
   constructor(
@@ -40,8 +43,8 @@ export class SMTPAsyncSession {
   ) {}
 
   /**
-   * Sends the letter as it is, to all recipients or to none: a server that refuses one of them does not get it. Once the
-   * promise is fulfilled, the server has taken it.
+   * Sends the letter unchanged, to all recipients or, if the server refuses one, to none. Resolves once the server has accepted
+   * the letter.
    */
   async sendMessageOperation(
     from: string,
@@ -63,12 +66,12 @@ export class SMTPAsyncSession {
       isWhole = true;
       inner(connection)._socket.setTimeout(this.patience.acceptanceMs);
     };
-    await this.settled(connection, (done) =>
+    await this.runStep(connection, (done) =>
       connection.send(envelope, Readable.from(bodyFor(connection, letter, onEnd)), done),
     ).catch((error: MailError) => {
       if (error.failure !== 'connection') throw error;
       const { accepted = [], rejectedErrors = [] } = inner(connection)._envelope;
-      // Some servers hang up as soon as they have refused somebody.
+      // Some servers close the connection right after they have refused a recipient.
       if (rejectedErrors.length > 0) throw smtpFailure({ rejectedErrors }, this.server.hostname);
       if (isWhole) {
         const text = `${error.message}. Письмо передано, но сервер не подтвердил, что принял его: оно могло уйти`;
@@ -100,14 +103,14 @@ export class SMTPAsyncSession {
       greetingTimeout: patience.greetingMs,
       socketTimeout: patience.silenceMs,
     });
-    // The connection may also tell an error after the last answer that anybody waits for.
+    // The connection may emit an error when no step waits for one. Without a listener, that would end the process.
     connection.on('error', () => {});
-    await this.settled(connection, (done) => connection.connect(done));
+    await this.runStep(connection, (done) => connection.connect(done));
     const { _supportedAuth: offered, _ehloLines: extensions = [] } = inner(connection);
-    // Such a server knows its senders by their network. One that does not says so when it hears of the letter.
+    // Servers without a login recognise users by their network, and refuse letters from others.
     if (!connection.allowsAuth && !extensions.includes('STARTTLS')) return connection;
     const method = offered.includes('LOGIN') ? 'LOGIN' : undefined;
-    await this.settled(connection, (done) =>
+    await this.runStep(connection, (done) =>
       connection.login({ user: username, pass: password, method }, done),
     ).catch((error: MailError) => {
       throw refusedLogin(error, server, offered.length > 0 || !extensions.includes('STARTTLS'));
@@ -115,8 +118,8 @@ export class SMTPAsyncSession {
     return connection;
   }
 
-  /** Waits for one step of the session; its failure ends the session. */
-  private settled(
+  /** Runs one step of the session. Closes the connection if it fails. */
+  private runStep(
     connection: SMTPConnection,
     step: (done: (error?: Error | null) => void) => void,
   ): Promise<void> {
@@ -145,8 +148,8 @@ const sizeOf = async (file: string): Promise<number> => {
 };
 
 /**
- * The letter, read when the server has answered for every recipient. The library would go on with those that are accepted;
- * a letter that breaks off instead reaches nobody.
+ * Yields the letter once the server has answered for every recipient. If one is refused, throws, so that no one gets the letter:
+ * the library would send it to the others.
  */
 async function* bodyFor(
   connection: SMTPConnection,

@@ -1,30 +1,30 @@
 import { brokenConnection, MailError, noTls, type MailFailure } from '../connection/MailError';
 
-/** What the library knows of a failure. */
+/** Properties of the library's errors. */
 export interface SmtpFailure extends Partial<NodeJS.ErrnoException> {
-  /** The server's words with their code. */
+  /** The server's reply, with its code. */
   readonly response?: string;
   readonly responseCode?: number;
   readonly recipient?: string;
-  /** What Node.js called it. */
+  /** The error code of Node.js. */
   readonly originalCode?: string;
-  /** One for each recipient that the server refuses. */
+  /** One entry for each recipient that the server refuses. */
   readonly rejectedErrors?: readonly SmtpFailure[];
 }
 
-/** RFC 3463: the last two numbers tell what the server does not like. */
+/** RFC 3463: codes for a letter whose content the server does not accept. */
 const CONTENT_CODES = /^\d{3}[ -]\d\.(6\.\d|7\.0)\b/;
 
-/** RFC 3463: the mail system is full, closed or overloaded, or the sender has used up his letters for today. */
+/** RFC 3463: the mail system is full, closed or overloaded, or the sender has reached a daily limit. */
 const SYSTEM_CODES = /^\d{3}[ -]\d\.(3\.[12]|4\.5)\b/;
 
-/** A recipient has no room: the letter may be as small as it likes. */
+/** The mailbox of a recipient is full, so a smaller letter would not help. */
 const FULL_MAILBOX = /^\d{3}[ -](\d\.2\.2\b|(?!\d\.).*(quota|mailbox.{0,20} full))/i;
 
-/** RFC 5321, 4.5.3.1.10: it could be sent to the others by itself, and never to all. */
+/** RFC 5321, 4.5.3.1.10: too many recipients for one letter. It can only be sent in several parts. */
 const MANY_RECIPIENTS = /^452[ -](4\.5\.3\b|.*too many recipients)/i;
 
-/** RFC 4954: the server wants a login first, or a better one. */
+/** RFC 4954: the server requires a login, or a more secure one. */
 const LOGIN_CODES = [530, 534, 535, 538];
 
 function kindOf({
@@ -33,9 +33,9 @@ function kindOf({
   response = '',
   responseCode,
 }: SmtpFailure & { readonly command?: string }): MailFailure {
-  // A 4 in front means that the server cannot check the login now.
+  // A code below 500 means that the server cannot check the login now.
   if (code === 'EAUTH') return responseCode && responseCode < 500 ? 'connection' : 'login';
-  // It has turned away whoever wants to send, and has not heard of the letter yet.
+  // ECONNECTION with a final code: the server rejects the client before it has heard of the letter.
   const isFinal = !responseCode || responseCode >= 500;
   if (code === 'EPROTOCOL' || (code === 'ECONNECTION' && isFinal)) return 'connection';
   if (MANY_RECIPIENTS.test(response)) return 'tooMany';
@@ -52,7 +52,7 @@ export function smtpFailure(error: unknown, host: string): MailError {
   const failure = error as SmtpFailure;
   const { code, originalCode, response, responseCode, rejectedErrors = [] } = failure;
   if (rejectedErrors.length > 0) {
-    // Nobody gets the letter while one of them never does, however soon the server would take it for the others.
+    // The letter goes to all recipients or to none, so one permanent refusal outweighs all temporary ones.
     const kinds = rejectedErrors.map(kindOf);
     const mayPass = kinds.includes('tooMany') ? 'tooMany' : 'later';
     const kind = kinds.find((one) => one !== 'later' && one !== 'tooMany') ?? mayPass;

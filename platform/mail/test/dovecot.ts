@@ -7,12 +7,12 @@ import type { MailServer } from '../connection/MailServer';
 import { freePort, waitForPort } from './ports';
 
 export interface DovecotOptions {
-  /** What the server says it can, in place of all that it can: "IMAP4rev1" alone for the oldest servers. */
+  /** Replaces the capabilities that the server announces. "IMAP4rev1" alone stands for the oldest servers. */
   readonly capabilities?: string;
   readonly tls?: Holder;
-  /** Whatever else its operator has set; it comes last, and so it counts. */
+  /** More settings. They come last, so they override the others. */
   readonly settings?: string;
-  /** Of openssl, with the engine of the national algorithms; then the server speaks those suites alone. */
+  /** Path of openssl settings with the ZODE engine. The server then only accepts the ZODE cipher suites. */
   readonly engineSettings?: string;
 }
 
@@ -21,7 +21,7 @@ type Ports = Record<(typeof ENDPOINTS)[number], number>;
 
 export const PASSWORD = 'secret';
 
-/** A real mail server for IMAP and POP3 with a mailbox for whoever logs in, on loopback and in a folder of its own. */
+/** A real IMAP and POP3 server on loopback, with its own folder. Each user name has a mailbox. */
 export class Dovecot {
   private constructor(
     readonly folder: string,
@@ -41,16 +41,16 @@ export class Dovecot {
       env,
       stdio: ['ignore', 'inherit', 'inherit'],
     });
-    // Also when a test fails before it stops its server; the test runner ends its processes with the signal.
+    // Stops the server if a test fails before `stop`. The test runner ends its processes with SIGTERM.
     process.once('exit', () => child.kill()).once('SIGTERM', () => process.exit());
-    // They begin to listen one after the other.
+    // The server opens its ports one after another.
     for (const endpoint of ENDPOINTS) {
       if (options.tls || !endpoint.endsWith('s')) await waitForPort(ports[endpoint]);
     }
     return new Dovecot(folder, ports, child);
   }
 
-  /** How sessions reach the mailbox of this user. */
+  /** Returns the settings with which a session logs in as this user. */
   server(
     username: string,
     protocol: 'imap' | 'pop3' = 'imap',
@@ -70,12 +70,12 @@ export class Dovecot {
     };
   }
 
-  /** Numbers the letters of an inbox anew, as a server does that was restored. Nobody may be logged in there. */
+  /** Gives the letters of an inbox new UIDs, like a server restored from a backup. No session may be open for it. */
   renumber(username: string): void {
     this.forget(username, /^dovecot(-uidlist|\.index)/);
   }
 
-  /** The same, but letters keep their numbers: the count of changes begins anew. */
+  /** Restarts the MODSEQ of an inbox. The letters keep their UIDs. */
   rebuildIndexes(username: string): void {
     this.forget(username, /^dovecot\.index/);
   }
@@ -85,7 +85,7 @@ export class Dovecot {
     for (const name of readdirSync(mailbox)) if (files.test(name)) rmSync(join(mailbox, name));
   }
 
-  /** What went wrong in the server's own words. */
+  /** The error log of the server. */
   log = (): string => readFileSync(join(this.folder, 'log'), 'utf8');
 
   async stop(): Promise<void> {
@@ -105,7 +105,7 @@ function settings(
   { capabilities, tls, settings: others = '', engineSettings }: DovecotOptions,
 ): string {
   const { username, uid } = userInfo();
-  // Debian's users for a server that root starts; anybody else's server can only be himself.
+  // If root starts the server, it runs as the users of the Debian package. Other users can only run it as themselves.
   const [internal, login] = uid === 0 ? ['dovecot', 'dovenull'] : [username, username];
   // Not every user has a group of the same name.
   const group = uid === 0 ? internal : execFileSync('id', ['-gn'], { encoding: 'utf8' }).trim();
@@ -113,7 +113,7 @@ function settings(
   writeFileSync(join(folder, 'log'), '');
   if (uid === 0) {
     execFileSync('chown', ['-R', internal, folder]);
-    // The server's own user has to get through to it.
+    // The user of the server needs access to all parent folders.
     for (let above = dirname(folder); above.length > 4; above = dirname(above)) chmodSync(above, 0o711);
   }
   const listener = (name: keyof Ports) =>

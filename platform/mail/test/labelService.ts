@@ -6,19 +6,19 @@ import { messageIdOf } from '../mime/messageId';
 interface Letter {
   readonly content: Buffer;
   readonly flags: Set<string>;
-  /** Its number in each folder that shows it. */
+  /** The UID of the letter in each folder that shows it. */
   readonly uids: Map<string, number>;
 }
 
-/** Each may be changed while the service runs. */
+/** Properties of the service. Tests may change them while it runs. */
 interface Habits {
-  /** Offers names in UTF-8, and speaks them once they are enabled. */
+  /** Supports folder names in UTF-8 (UTF8=ACCEPT). */
   utf8?: boolean;
-  /** Gives the answer to a command that is refused, such as "NO [UNAVAILABLE] later"; "END" breaks the connection off. */
+  /** Returns the response to a command that is rejected, such as "NO [UNAVAILABLE] later"; "END" closes the connection. */
   refuse?: (command: string) => string | undefined;
-  /** More connections at once are refused with the login. */
+  /** The server rejects the login if more connections are open. */
   mostSessions?: number;
-  /** Letters with this text have no body for anybody. */
+  /** The server returns no body for letters with this text. */
   bodiless?: string;
 }
 
@@ -36,8 +36,8 @@ const FOLDERS: Readonly<Record<string, string>> = {
 };
 
 /**
- * A mail service with labels: each of its letters is there once, and shows in the folder of each label and in that of all mail.
- * What is moved to the trash leaves all others.
+ * A mail service with labels: it stores each letter once and shows it in the folder of each label and in that of all mail. Moving
+ * a letter to the trash removes it from all other folders.
  */
 export class LabelService {
   readonly letters = new Set<Letter>();
@@ -72,7 +72,7 @@ export class LabelService {
     this.server.close();
   }
 
-  /** A letter with these labels; without any it is archived. */
+  /** Adds a letter with these labels. Without any, it is only in the folder of all mail. */
   add(content: string | Buffer, ...labels: string[]): Letter {
     const letter = {
       content: Buffer.from(content),
@@ -85,7 +85,7 @@ export class LabelService {
     return letter;
   }
 
-  /** The folders that show letters with this text. */
+  /** Returns, for each letter with this text, the folders that show it. */
   placesOf(text: string): string[][] {
     return [...this.letters]
       .filter(({ content }) => content.includes(text))
@@ -159,7 +159,7 @@ export class LabelService {
       (found) => found[1] ?? found[2]!,
     );
     const named = (name = '') => (state.utf8 ? name : decodeFolderPath(name));
-    // Such services list a bare "&" as it is, and know the folder by no other name.
+    // Such services list a bare "&" unencoded, and accept the folder only by that name.
     const written = (name: string) => (state.utf8 || name === 'R&D' ? name : encodeFolderPath(name));
     switch (`${uidOr}${verb}`) {
       case 'CAPABILITY':

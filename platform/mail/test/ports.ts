@@ -1,15 +1,15 @@
 import { connect, createServer } from 'node:net';
 import { setTimeout as delay } from 'node:timers/promises';
 
-/** Systems give the ports from 32768 on to outgoing connections: one of those could be taken before the server has it. */
+/** Systems use the ports from 32768 on for outgoing connections, which could take a port before the server opens it. */
 const [FIRST, LAST] = [10_000, 32_000];
-/** Test files that run side by side draw from shares of their own, and none draws a port twice. */
+/** Test files that run in parallel use separate ranges of ports, and no port twice. */
 const SHARES = 16;
 const SHARE = Math.floor((LAST - FIRST) / SHARES);
 const start = FIRST + (Number(process.env.VITEST_POOL_ID ?? 0) % SHARES) * SHARE;
 let drawn = Math.floor(Math.random() * SHARE);
 
-/** A port for a server that cannot choose one by itself. */
+/** Returns a free port, for servers that cannot choose one themselves. */
 export const freePort = (): Promise<number> =>
   new Promise((resolve) => {
     const port = start + (drawn++ % SHARE);
@@ -24,9 +24,9 @@ const accepts = (port: number): Promise<boolean> =>
     socket.once('connect', () => socket.destroy());
   });
 
-/** Waits until a server that is starting takes connections. */
+/** Waits until a server accepts connections. */
 export async function waitForPort(port: number): Promise<void> {
-  // Starting takes a busy machine long.
+  // On a busy machine, a server may take long to start.
   for (const end = Date.now() + 60_000; Date.now() < end; await delay(25)) if (await accepts(port)) return;
   throw new Error(`Nobody answers on port ${port}`);
 }

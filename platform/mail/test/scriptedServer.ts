@@ -2,10 +2,13 @@ import { createServer, type AddressInfo } from 'node:net';
 import { onTestFinished } from 'vitest';
 import { DEFAULT_MAIL_TIMEOUTS, type MailServer } from '../connection/MailServer';
 
-/** What a server says to a command: lines, nothing at all, or the end of the connection. */
+/** What the server sends after a command; SILENCE sends nothing, END closes the connection. */
 type Reply = string | 'SILENCE' | 'END';
 
-/** Replies by the first word of a command, or by all of it; "GREETING" before the first one. The rest gets what is usual. */
+/**
+ * Replies by the first word of a command, or by the whole command; "GREETING" is sent first. Other commands get the `USUAL`
+ * replies.
+ */
 export type Script = Readonly<Record<string, Reply>>;
 
 const USUAL: Readonly<Record<'imap' | 'pop3' | 'smtp', Script>> = {
@@ -32,7 +35,10 @@ const USUAL: Readonly<Record<'imap' | 'pop3' | 'smtp', Script>> = {
   },
 };
 
-/** Lets this test's sessions wait for silent servers longer than a test may take: code that waits for one fails the test. */
+/**
+ * For this test, makes sessions wait longer for silent servers than a test may take, so that the test fails if code waits for
+ * one.
+ */
 export function neverGiveUp(): void {
   const { silenceMs } = DEFAULT_MAIL_TIMEOUTS;
   Object.assign(DEFAULT_MAIL_TIMEOUTS, { silenceMs: 3_600_000 });
@@ -46,13 +52,13 @@ export function closeScripted(): void {
   closers.clear();
 }
 
-/** A server that keeps to a script: for refusals, silence and connections that break off, which no real one offers. */
+/** Starts a server that follows a script. Real servers cannot be made to reject commands, fall silent or break the connection. */
 export async function serveScript(
   protocol: 'imap' | 'pop3' | 'smtp',
   script: Script = {},
 ): Promise<{ server: MailServer; heard: string[] }> {
   const heard: string[] = [];
-  // Read anew for each command: a test may change its script.
+  // Evaluated for each command, because a test may change its script.
   const replies = (): Script => ({ ...USUAL[protocol], ...script });
   const server = createServer((socket) => {
     closers.add(() => socket.destroy());
@@ -69,7 +75,7 @@ export async function serveScript(
       rest = lines.pop()!;
       for (const line of lines) {
         heard.push(line);
-        // The lines of a letter that is sent are no commands, but its script may have the server break off at one.
+        // The lines of a letter are no commands, but the script may contain one of them, to break the connection there.
         const wasLetter = isLetter;
         isLetter = protocol === 'smtp' && (isLetter ? line !== '.' : line === 'DATA');
         if (wasLetter && isLetter && !(line in script)) continue;
@@ -97,7 +103,7 @@ export async function serveScript(
 const plainReply = (line: string, replies: Script): Reply =>
   replies[line] ?? replies[line.split(' ')[0]!.toUpperCase()] ?? replies['']!;
 
-/** A reply that begins with NO or BAD ends the command; other lines come before its OK. */
+/** A reply that begins with NO or BAD ends the command. Other replies are followed by OK. */
 function imapReply(line: string, replies: Script): Reply {
   const [tag, first = '', second = ''] = line.split(' ');
   const reply = replies[first === 'UID' ? `${first} ${second}` : first] ?? '';

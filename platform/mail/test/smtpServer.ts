@@ -11,16 +11,16 @@ export interface SentLetter {
 }
 
 interface SmtpOptions {
-  /** The one recipient that it does not take letters for. */
+  /** The only recipient that the server refuses. */
   readonly refused?: string;
   readonly tls?: Holder;
-  /** TLS from the beginning, and not when it is asked for. */
+  /** Uses TLS from the start instead of STARTTLS. */
   readonly isDirect?: boolean;
-  /** What becomes of a letter besides being kept in `letters`; the sender waits for it. */
+  /** Called for each letter. The server accepts it after the promise resolves. */
   readonly deliver?: (letter: SentLetter) => Promise<unknown>;
 }
 
-/** A server that takes letters from whoever knows the password, on loopback. */
+/** Starts an SMTP server on loopback that accepts all letters. Any user name is valid with the right password. */
 export async function startSmtp({ refused, tls, isDirect = false, deliver }: SmtpOptions = {}) {
   const letters: SentLetter[] = [];
   const smtp = new SMTPServer({

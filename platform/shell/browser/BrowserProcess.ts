@@ -16,14 +16,14 @@ export interface BrowserSettings {
   readonly profileFolder: string;
   readonly windowClass: string;
   readonly display: 'headless' | 'x11' | 'wayland' | 'system';
-  /** All pages belong together: they live in one process, and die together. */
+  /** All pages share one process, and crash together. */
   readonly isOneProcess?: boolean;
-  /** Opens a port on loopback for tests. */
+  /** Opens a debugging port on loopback, for tests. */
   readonly hasTestPort?: boolean;
 }
 
 const START_TRIES = 5;
-/** So often an earlier browser is given time to end by itself. */
+/** From this try on, a browser left over from an earlier start is killed. Before, it gets time to end by itself. */
 const PATIENT_TRIES = 2;
 const START_LIMIT_MS = 20_000;
 const GAP_BETWEEN_TRIES_MS = 300;
@@ -31,15 +31,15 @@ const TIME_TO_CLOSE_MS = 3000;
 const OPENING_LIMIT_MS = 20_000;
 const KEPT_OUTPUT = 2000;
 
-/** What a browser says before it ends because of a policy. */
+/** What a browser writes to stderr before it ends because of a policy. */
 const REFUSALS = [
   { says: /remote debugging is disallowed/i, policy: 'RemoteDebuggingAllowed' },
   { says: /headless mode is disallowed/i, policy: 'HeadlessMode' },
 ];
 
 /**
- * The first keeps the browser from warning of the switches it was started with, in a bar above the page. Its sandbox
- * needs an ordinary user.
+ * `--test-type` hides the browser's warning about unusual switches, a bar above the page. As root,
+ * the browser starts only without its sandbox.
  */
 const ALWAYS = ['--test-type', ...(process.getuid?.() === 0 ? ['--no-sandbox'] : [])];
 
@@ -63,7 +63,10 @@ function displaySwitches({ display, windowClass }: BrowserSettings): string[] {
   }
 }
 
-/** `SpareRenderer…` keeps a process ready for the next site, `…OmniboxPopup` starts one for the address bar's suggestions. */
+/**
+ * Features to turn off. The last three cost a process each: a spare one for the next site, and those
+ * for the address bar's suggestions.
+ */
 const UNUSED_FEATURES = [
   'Translate',
   'MediaRouter',
@@ -74,22 +77,22 @@ const UNUSED_FEATURES = [
   'WebUIOmniboxAimPopup',
 ];
 
-/** A page that the browser has made and that waits to be resumed. */
+/** A new page. It is paused until the command `Runtime.runIfWaitingForDebugger`. */
 export interface NewPage {
   readonly session: string;
   readonly target: string;
 }
 
-/** One running browser on a profile of its own. It lives no longer than this process: the pipes end it. */
+/** A running browser with a profile of its own. It ends with this process at the latest, because its pipes close then. */
 export class BrowserProcess {
   readonly pid: number;
   readonly pipe: ProtocolPipe;
-  /** Settles with the reason when the process has ended. */
+  /** Resolves with the reason when the process has ended. */
   readonly ended: Promise<string>;
   readonly #child: ChildProcess;
   readonly #settings: BrowserSettings;
   #awaitPage: ((page: NewPage) => void) | undefined;
-  /** Where the pages of an unseen browser are kept apart from the profile; windows are by the switch `--incognito`. */
+  /** Keeps the pages of a headless browser out of the profile. For windows, the switch `--incognito` does that. */
   #context: string | undefined;
   #output = '';
   #refusal: (typeof REFUSALS)[number] | undefined;
@@ -105,7 +108,7 @@ export class BrowserProcess {
         '--no-first-run',
         '--no-default-browser-check',
         '--no-pings',
-        // A full disk, for one, is told by this program.
+        // Errors such as a full disk are reported by this program instead.
         '--noerrdialogs',
         '--disable-background-networking',
         '--disable-breakpad',
@@ -116,16 +119,16 @@ export class BrowserProcess {
         '--disable-extensions',
         '--disable-session-crashed-bubble',
         '--disable-sync',
-        // Nothing that was typed or shown is written to the disk.
+        // Keeps everything typed or shown off the disk.
         '--incognito',
-        // Hidden windows go on working at full speed.
+        // Keep hidden windows running at full speed.
         '--disable-background-timer-throttling',
         '--disable-backgrounding-occluded-windows',
         '--disable-renderer-backgrounding',
         `--disable-features=${UNUSED_FEATURES.join()}`,
-        // Pages get everything over the pipe; the browser itself has nothing to look for on the network.
+        // Blocks all network access: pages get everything over the pipe.
         '--host-resolver-rules=MAP * ~NOTFOUND',
-        // The browser's network service then needs no process of its own.
+        // Saves the separate process of the browser's network service.
         '--enable-features=NetworkServiceInProcess2',
         ...(settings.isOneProcess ? ['--renderer-process-limit=1', '--process-per-site'] : []),
         '--password-store=basic',
@@ -133,7 +136,7 @@ export class BrowserProcess {
         ...ALWAYS,
         ...(settings.hasTestPort ? ['--remote-debugging-port=0'] : []),
       ],
-      // A group of its own: Ctrl+C in the terminal is for this process, which then closes the browser.
+      // `detached` creates a process group: Ctrl+C in the terminal then ends only this process, which closes the browser itself.
       {
         stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
         detached: process.platform !== 'win32',
@@ -144,7 +147,7 @@ export class BrowserProcess {
     this.pipe = new ProtocolPipe(this.#child.stdio[4] as Readable, this.#child.stdio[3] as Writable);
     this.#child.stderr?.on('data', (text: Buffer) => {
       this.#output += text.toString();
-      // Much may follow that has nothing to do with it.
+      // Search now, because later output may push this text out of `#output`.
       this.#refusal ??= REFUSALS.find(({ says }) => says.test(this.#output));
       this.#output = this.#output.slice(-KEPT_OUTPUT);
     });
@@ -164,7 +167,7 @@ export class BrowserProcess {
     return { ...programEnv(), BREAKPAD_DUMP_LOCATION: join(this.#settings.profileFolder, CRASHES) };
   }
 
-  /** Tries again while the browser of an earlier start, whose process was killed, is still on its way out. */
+  /** Starts the browser. Tries again if the profile is still in use by a browser that a killed process has left behind. */
   static async start(settings: BrowserSettings): Promise<BrowserProcess> {
     for (let tries = 1; ; tries++) {
       prepareProfile(settings.profileFolder);
@@ -175,7 +178,7 @@ export class BrowserProcess {
         return browser;
       } catch {
         const reason = await browser.ended;
-        // By then all that it had to say has come.
+        // Also gives the last error output time to arrive.
         await wait(GAP_BETWEEN_TRIES_MS);
         if (browser.#refusal) throw forbiddenBy(browser.#refusal.policy);
         if (tries === START_TRIES) {
@@ -186,7 +189,7 @@ export class BrowserProcess {
     }
   }
 
-  /** From the first moment on, every page waits until it is prepared, and every request until it is answered. */
+  /** Makes the browser pause every new page until it is resumed, and every request until it is answered. */
   async #prepare(): Promise<void> {
     const { pipe } = this;
     pipe.on('Target.attachedToTarget', ({ sessionId, targetInfo, waitingForDebugger }) => {
@@ -194,7 +197,7 @@ export class BrowserProcess {
       const awaitPage = type === 'page' ? this.#awaitPage : undefined;
       this.#awaitPage = type === 'page' ? undefined : this.#awaitPage;
       if (awaitPage) awaitPage({ session: sessionId, target: targetId });
-      // Nobody has asked for this window: a link or a script has got past the page's own guard.
+      // An unexpected window: a link or a script has got past `guardPage`.
       else if (type === 'page') pipe.send('Target.closeTarget', { targetId }).catch(() => {});
       else if (waitingForDebugger) {
         pipe.send('Runtime.runIfWaitingForDebugger', {}, sessionId).catch(() => {});
@@ -212,9 +215,9 @@ export class BrowserProcess {
   }
 
   /**
-   * Opens a page in a window of its own; not again until the last one is there. `onNew` hears of the page before
-   * anything is asked for it. Unseen pages begin empty, and whoever opens one leads it to the address: some unseen browsers
-   * prepare no page while it waits for an answer.
+   * Opens a page in its own window; calls must not overlap. `onNew` is called before the page sends its
+   * first request. In a headless browser, the page starts empty and the caller must navigate it to
+   * `url`, because some browsers prepare no page that waits for an answer.
    */
   async openPage(url: string, onNew: (page: NewPage) => void = () => {}): Promise<NewPage> {
     const opened = deferred<NewPage>();
@@ -222,7 +225,8 @@ export class BrowserProcess {
       onNew(page);
       opened.resolve(page);
     };
-    // A page waits until it is prepared. One that loads although nobody has heard of it is out of reach.
+    // Usually a new page is reported before it loads anything. If it loads without that, a policy keeps
+    // this program from controlling pages.
     let offLoading = (): void => {};
     const unreachable = new Promise<never>((_, reject) => {
       offLoading = this.pipe.on('Fetch.requestPaused', ({ request }) => {
@@ -239,7 +243,7 @@ export class BrowserProcess {
     return Promise.race([opened.promise, unreachable, missing, lost]).finally(offLoading);
   }
 
-  /** A window without tabs and address bar can only be had as by a second start of the program. */
+  /** Opens a window without tabs and address bar. Only another start of the browser program can do that. */
   async #callForWindow(url: string): Promise<void> {
     const { program, profileFolder } = this.#settings;
     const words = [

@@ -9,7 +9,7 @@ interface Waiting {
 
 type Listener = (params: never) => void;
 
-/** Whoever waits for an answer gets none any more. */
+/** Error of commands that get no answer because the browser has ended. */
 export class BrowserGone extends Error {
   constructor(method: string) {
     super(`${method}: the browser is gone`);
@@ -56,7 +56,7 @@ export class ProtocolPipe {
     });
   }
 
-  /** Events of all pages, or of one page's session alone. Returns what takes the listener away. */
+  /** Listens to an event of all pages, or only of the page with this session. Returns a function that removes the listener. */
   on<K extends keyof Events>(event: K, listener: (params: Events[K]) => void, session?: string): () => void {
     const key = session ? `${event} ${session}` : event;
     const listeners = this.#listeners.get(key) ?? new Set();
@@ -64,7 +64,7 @@ export class ProtocolPipe {
     return () => listeners.delete(listener);
   }
 
-  /** Takes away the listeners of a page that is gone. */
+  /** Removes the listeners of a page that no longer exists. */
   forget(session: string): void {
     for (const key of this.#listeners.keys()) if (key.endsWith(` ${session}`)) this.#listeners.delete(key);
   }

@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { readlinkSync } from 'node:fs';
 import { join } from 'node:path';
 
-/** Whether a process is the browser of this profile: its number may have gone to another program since. Nothing when nobody can tell. */
+/** Whether the process is this profile's browser, and not a newer program with its pid. Undefined if `ps` fails. */
 export function isBrowserOf(profileFolder: string, pid: number): boolean | undefined {
   try {
     const commandLine = execFileSync('ps', ['-ww', '-o', 'args=', '-p', String(pid)], { encoding: 'utf8' });
@@ -13,8 +13,8 @@ export function isBrowserOf(profileFolder: string, pid: number): boolean | undef
 }
 
 /**
- * Ends the browser that still holds this profile although the process it worked for was killed. Most end by themselves
- * when their pipes close; one that doesn't would keep the program from ever starting again.
+ * Kills a browser that still uses this profile although its program was killed. Most browsers end
+ * when their pipes close, but one that does not would block every later start.
  */
 export function endLeftBrowser(profileFolder: string): void {
   if (process.platform === 'win32') return;
@@ -23,6 +23,6 @@ export function endLeftBrowser(profileFolder: string): void {
     const pid = Number(owner.slice(owner.lastIndexOf('-') + 1));
     if (isBrowserOf(profileFolder, pid)) process.kill(pid, 'SIGKILL');
   } catch {
-    // Nobody holds it any more.
+    // No browser uses the profile any more.
   }
 }

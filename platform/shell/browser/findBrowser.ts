@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { ShellError } from '../ShellError';
 
-/** Programs on PATH or full paths, the one to prefer first. Debian's own start script is passed by. */
+/** Programs on PATH or full paths, in order of preference. The first one bypasses Debian's start script. */
 const LINUX = [
   '/usr/lib/chromium/chromium',
   'chromium',
@@ -26,7 +26,7 @@ const MAC = ['Google Chrome', 'Microsoft Edge', 'Chromium'].map(
 
 const CANDIDATES: Partial<Record<NodeJS.Platform, readonly string[]>> = { win32: WINDOWS, darwin: MAC };
 
-/** The installed browser that shows the pages. */
+/** Returns the path of the first installed browser. */
 export function findBrowser(candidates = CANDIDATES[process.platform] ?? LINUX): string {
   const folders = (process.env.PATH ?? '').split(delimiter);
   for (const name of candidates) {

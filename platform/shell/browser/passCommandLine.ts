@@ -4,8 +4,8 @@ import { join } from 'node:path';
 const ANSWER_LIMIT_MS = 2000;
 
 /**
- * Hands a command line to the browser that runs on this profile. A second start of its program does the same, but
- * takes longer than everything else about a new window. False when the browser has not taken it.
+ * Sends a command line to the browser that uses this profile. Starting its program again does the
+ * same, but much more slowly. Resolves to false if the browser has not accepted it.
  */
 export function passCommandLine(profileFolder: string, words: readonly string[]): Promise<boolean> {
   return new Promise((resolve) => {

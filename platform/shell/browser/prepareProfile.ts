@@ -13,13 +13,16 @@ import { isBrowserOf } from './endLeftBrowser';
 
 const DENIED = 2;
 
-/** Where the browser writes what its memory held when it crashed. */
+/** Folder for the browser's crash dumps, which may contain letters. */
 export const CRASHES = 'crashes';
 
-/** In these lists browsers have kept the titles of printed letters. Pages of this program leave none any more. */
+/**
+ * Files in which browsers used to record the titles of printed letters. They are only deleted: pages
+ * no longer leave titles there.
+ */
 const FORMER_LISTS = ['History', 'History-journal', 'Sessions'];
 
-/** What a browser offers its user and a workstation's window must not. */
+/** Turns off browser features that have no place in the window of a program. */
 const PREFERENCES = {
   browser: {
     custom_chrome_frame: false,
@@ -75,20 +78,26 @@ function merge(stored: Tree, wanted: Tree): Tree {
   return merged;
 }
 
-/** Sets up the browser's folder, a new one where the old one cannot be worked with: nothing in it has to be kept. */
+/**
+ * Prepares the profile folder of the browser. If files in it cannot be changed, a new folder replaces
+ * it: nothing in it has to be kept.
+ */
 export function prepareProfile(folder: string): void {
   try {
     prepare(folder);
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EACCES') throw error;
-    // A start with the administrator's rights has left files there that only he may change, or remove.
+    // A start as root has left files there that only root may change or delete.
     renameSync(folder, `${folder}-${Date.now()}`);
     prepare(folder);
   }
   removeFormer(folder);
 }
 
-/** The user gets them back from a later start with those rights, and only then can they go. */
+/**
+ * Deletes the folders that `prepareProfile` has renamed. That works only after another start as root,
+ * which gives the files back to the user.
+ */
 function removeFormer(folder: string): void {
   const former = new RegExp(`^${basename(folder)}-\\d+$`);
   for (const name of readdirSync(dirname(folder)).filter((one) => former.test(one))) {
@@ -100,7 +109,7 @@ function removeFormer(folder: string): void {
   }
 }
 
-/** Nobody else uses the folder: a lock that a crash left behind is taken away. */
+/** Writes the preferences, and deletes crash dumps and a stale lock. No other program uses the folder. */
 function prepare(folder: string): void {
   const settingsFolder = join(folder, 'Default');
   mkdirSync(settingsFolder, { recursive: true, mode: 0o700 });
@@ -111,7 +120,7 @@ function prepare(folder: string): void {
   try {
     stored = JSON.parse(readFileSync(file, 'utf8'));
   } catch {
-    // The first start, or a file torn by a power cut: the browser makes the rest anew.
+    // On the first start there is no file, and a power cut may damage it. The browser then creates its other settings again.
   }
   writeFileSync(file, JSON.stringify(merge(isTree(stored) ? stored : {}, PREFERENCES)), { mode: 0o600 });
   if (isLockStale(folder)) {
@@ -121,7 +130,7 @@ function prepare(folder: string): void {
   }
 }
 
-/** The lock is a link to "HOST-PID"; with another host's name the browser would stop at a question. */
+/** The lock is a symbolic link to "HOST-PID". If the host differs, the browser asks a question instead of starting. */
 function isLockStale(folder: string): boolean {
   let owner: string;
   try {
@@ -137,6 +146,6 @@ function isLockStale(folder: string): boolean {
   } catch {
     return true;
   }
-  // The folder may be a copy of one with which a program runs.
+  // If this folder is a copy, the process may be the browser of the original folder.
   return isBrowserOf(folder, pid) === false;
 }

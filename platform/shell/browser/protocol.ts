@@ -1,4 +1,4 @@
-/** The part of the browser's debugging protocol that this layer speaks. */
+/** The part of the browser's debugging protocol that the desktop shell uses. */
 
 type None = Record<string, never>;
 
@@ -24,7 +24,7 @@ interface RemoteObject {
   readonly value?: unknown;
 }
 
-/** Name of a command: what it takes and what it gives. */
+/** Parameters and result of each command. */
 export interface Commands {
   'Browser.close': [None, None];
   'Browser.setDownloadBehavior': [{ behavior: 'deny'; browserContextId?: string }, None];

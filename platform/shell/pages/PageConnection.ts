@@ -9,7 +9,7 @@ const EAR = '__shellEar';
 const LIGHT = { name: 'prefers-color-scheme', value: 'light' };
 const NO_NAVIGATION = { reason: '', at: 0 };
 const QUESTION_FOLLOWS_WITHIN_MS = 500;
-/** In letters. The browser ends at once when a command is longer than 100 MB, and takes longer for one of megabytes than for its pieces. */
+/** In characters. Commands over 100 MB crash the browser, and even a few megabytes are faster in chunks. */
 const LONGEST_PIECE = 1 << 18;
 
 const toText = (bytes: Uint8Array): string =>
@@ -17,23 +17,23 @@ const toText = (bytes: Uint8Array): string =>
 const fromText = (text: string): Uint8Array => new Uint8Array(Buffer.from(text, 'base64'));
 
 export interface PageEvents {
-  /** The page can be spoken to; its own scripts have not run yet. */
+  /** The page can receive messages; its own scripts have not run yet. */
   ready(screen: PageScreen): void;
   loaded(): void;
   message(name: string, data: unknown): void;
-  /** An address that the page, or a frame in it, was about to go to. */
+  /** The page, or a frame in it, tried to open this address. */
   link(url: string): void;
-  /** Everything else that the page's own guard reports. */
+  /** Suppressed keys, and drags and double clicks on the title bar or borders. */
   guard(message: Extract<FromPage, { kind: 'key' | 'grip' | 'toggleMaximize' }>): void;
-  /** The user closes the window: the browser asks whether the page may be left, and waits for the answer. */
+  /** The user closes the window. The page stays until `answer` says whether it may end. */
   closing(answer: (mayLeave: boolean) => Promise<void>): Promise<void>;
-  /** The browser goes by a policy of this name, and does not show the page. */
+  /** The browser does not show the page because of the policy with this name. */
   forbidden(policy: string): void;
   crashed(): void;
   gone(): void;
 }
 
-/** The line between this process and one page, from before its first script to its end. */
+/** The connection to one page, from before its first script until it closes. */
 export class PageConnection {
   readonly #pipe: ProtocolPipe;
   readonly #session: string;
@@ -41,17 +41,17 @@ export class PageConnection {
   readonly #events: PageEvents;
   readonly #menus = new Map<number, (choice: string | undefined) => void>();
   #nextMenu = 1;
-  /** What a script of the page has last asked for. */
+  /** The latest navigation by a script of the page. `#answerDialog` tells it from the closing of the window. */
   #navigation = NO_NAVIGATION;
   #isReady = false;
-  /** Where the page's own scripts run, as against those of frames in it. */
+  /** Id of the context in which the page's own scripts run. Messages from other contexts, such as frames, are ignored. */
   #context: number | undefined;
 
-  /** The page is still held; `resume` lets it go. */
+  /** The page is still paused; `resume` starts it. */
   constructor(pipe: ProtocolPipe, page: { session: string; target: string }, events: PageEvents) {
     this.#pipe = pipe;
     this.#session = page.session;
-    // The browser gives a page and its top frame the same name.
+    // The browser uses the same id for a page and its top frame.
     this.#frame = page.target;
     this.#events = events;
   }
@@ -63,11 +63,11 @@ export class PageConnection {
     await Promise.all([
       this.#pipe.send('Page.enable', {}, to),
       this.#pipe.send('Runtime.enable', {}, to),
-      // For every error that a page makes, the browser would read the code again to find the lines it came through.
+      // Without stack traces, the browser need not parse the page's source code for every error that is created.
       this.#pipe.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }, to),
       this.#pipe.send('Runtime.addBinding', { name: VOICE }, to),
       this.#pipe.send('Page.addScriptToEvaluateOnNewDocument', { source }, to),
-      // Pages are drawn for light windows alone; what they show in frames would follow the system.
+      // The pages have only a light theme, but HTML in their frames would follow a dark system theme.
       this.#pipe.send('Emulation.setEmulatedMedia', { features: [LIGHT] }, to),
       this.#pipe.send('Runtime.runIfWaitingForDebugger', {}, to),
     ]);
@@ -85,7 +85,7 @@ export class PageConnection {
     await this.#pipe.send('Page.navigate', { url }, this.#session);
   }
 
-  /** When the page's scripts have come to rest after loading: most draw only then what there is to see. */
+  /** Resolves when the page is idle, at the latest after `limitMs`. Most pages draw their content only after loading. */
   async atRest(limitMs: number): Promise<void> {
     const expression = `new Promise((resolve) => requestIdleCallback(() => resolve(), { timeout: ${limitMs} }))`;
     await this.#pipe
@@ -137,9 +137,9 @@ export class PageConnection {
     pipe.on(
       'Page.loadEventFired',
       () => {
-        // Without a touch of the user's the browser would close the page unasked.
+        // Simulates a user action: without one, the browser closes a page without asking it.
         pipe.send('Runtime.evaluate', { expression: '0', userGesture: true }, session).catch(() => {});
-        // The page itself always answers: what has loaded without a word is the browser's own refusal.
+        // Every page reports "ready" before it has loaded. If this one did not, the browser shows its own error page.
         if (this.#isReady) events.loaded();
         else events.forbidden('URLBlocklist');
       },
@@ -149,7 +149,7 @@ export class PageConnection {
       'Page.frameRequestedNavigation',
       ({ frameId, reason, url }) => {
         if (frameId === frame) this.#navigation = { reason, at: Date.now() };
-        // A frame inside the page leads somewhere only when somebody has clicked.
+        // In frames, only clicks on links are reported, not what a frame loads by itself.
         if (frameId === frame ? reason !== 'reload' : reason === 'anchorClick') events.link(url);
       },
       session,
@@ -164,7 +164,7 @@ export class PageConnection {
     });
   }
 
-  /** Nothing more comes from the page. */
+  /** Removes the listeners and closes open menus without a choice, once the page is gone. */
   end(): void {
     this.#pipe.forget(this.#session);
     for (const answer of this.#menus.values()) answer(undefined);
@@ -197,7 +197,7 @@ export class PageConnection {
     }
   }
 
-  /** A page cannot learn the path of a file that it was given; the browser knows it. */
+  /** A page cannot read the path of a chosen file, so the browser is asked for it. */
   async #findPath(id: number): Promise<void> {
     let path = '';
     try {
@@ -207,12 +207,12 @@ export class PageConnection {
       ({ path } = await this.#pipe.send('DOM.getFileInfo', { objectId }, this.#session));
       await this.#pipe.send('Runtime.releaseObject', { objectId }, this.#session);
     } catch {
-      // A file that the page has made itself is nowhere.
+      // A file created by a script has no path.
     }
     this.#tell('path', id, path);
   }
 
-  /** As a key press with the editing command that the system's keys would bring along. */
+  /** Simulates a key press that carries the editing command, as a shortcut of the system would. */
   #edit(action: EditAction): void {
     const commands = [action];
     this.#pipe
@@ -226,7 +226,8 @@ export class PageConnection {
       await this.#pipe.send('Page.handleJavaScriptDialog', { accept }, this.#session).catch(() => {});
     };
     if (type !== 'beforeunload') return answer(type === 'alert');
-    // The same question comes for a closed window and for a script that sends the page elsewhere.
+    // "beforeunload" comes when the user closes the window, but also when a script navigates. Of the
+    // latter, only reloading is allowed.
     const { reason, at } = this.#navigation;
     this.#navigation = NO_NAVIGATION;
     if (Date.now() - at < QUESTION_FOLLOWS_WITHIN_MS) return answer(reason === 'reload');

@@ -3,8 +3,8 @@ import type { PausedRequest } from '../browser/protocol';
 import type { Resource, ResourceRequest } from '../types';
 
 /**
- * Scripts come only from the own origin: markup that slipped into a page from outside runs none. Pictures from
- * anywhere are asked for here, and come only if somebody answers.
+ * Allows only scripts of the own origin, so that HTML injected into a page cannot run any. Images may
+ * have any address, because `rules.find` decides which ones exist.
  */
 const POLICY = [
   "default-src 'self' blob: data:",
@@ -21,11 +21,11 @@ export interface RequestRules {
   find(request: ResourceRequest): Promise<Resource | undefined>;
 }
 
-/** Stands between the browser's pages and everything else: each request of theirs is answered here. */
+/** Answers every request of the browser's pages, so that none reaches the network. */
 export function answerRequests(pipe: ProtocolPipe, rules: RequestRules): void {
   const answer = async (paused: PausedRequest): Promise<void> => {
     const { requestId, request, resourceType } = paused;
-    // What a page has made itself, and the browser's own pages.
+    // Data that a page has created, and the browser's internal pages.
     if (/^(blob|data|about|chrome|chrome-extension|devtools):/.test(request.url)) {
       await pipe.send('Fetch.continueRequest', { requestId });
       return;
@@ -54,7 +54,7 @@ export function answerRequests(pipe: ProtocolPipe, rules: RequestRules): void {
       body: (typeof body === 'string' ? Buffer.from(body) : asBuffer(body)).toString('base64'),
     });
   };
-  // The page may have gone before its answer came.
+  // The page may have closed before its answer is ready.
   pipe.on('Fetch.requestPaused', (paused) => void answer(paused).catch(() => {}));
 }
 

@@ -22,7 +22,10 @@ const TYPES: Record<string, string> = {
   '.woff2': 'font/woff2',
 };
 
-/** The file of the page folder that a path of the own origin names. Nothing outside of the folder is found. */
+/**
+ * Reads the file that `path`, the path of a URL, names in the page folder. Returns undefined for
+ * missing files and files outside the folder.
+ */
 export async function findPageFile(pageFolder: string, path: string): Promise<Resource | undefined> {
   const folder = resolve(pageFolder);
   let file: string;

@@ -1,10 +1,10 @@
 import type { EditAction, MenuEntry, NameRule } from '../types';
 
-/** What a page is told about its window. */
+/** What the script in a page has to know about its window. */
 export interface PageSetup {
-  /** The function through which the page speaks; it is taken away before the page's own scripts run. */
+  /** Name of the global function that sends messages to this process. It is deleted before the page's own scripts run. */
   readonly voice: string;
-  /** The object whose functions this process calls in the page. */
+  /** Name of the global object whose functions this process calls. */
   readonly ear: string;
   readonly toMain: NameRule;
   readonly toPage: NameRule;
@@ -13,20 +13,20 @@ export interface PageSetup {
   readonly hidesOnClose: boolean;
 }
 
-/** The screen as the page sees it, without the system's panels. */
+/** Screen size in CSS pixels, without the system's panels. */
 export interface PageScreen {
   readonly width: number;
   readonly height: number;
-  /** How many points of the screen make one of the page's. */
+  /** Screen pixels per CSS pixel. */
   readonly scale: number;
 }
 
-/** What of the window the pointer has taken hold of: "move", or the sides that follow it. */
+/** What the pointer drags: the whole window, or the border at these sides (n for the top, e for the right). */
 export type Grip = 'move' | 'n' | 's' | 'e' | 'w' | 'ne' | 'nw' | 'se' | 'sw';
 
 export type FromPage =
   | { readonly kind: 'ready'; readonly screen: PageScreen }
-  /** Only what this process puts into the page runs: its own scripts do not. */
+  /** The page's own scripts do not run because of a browser policy. */
   | { readonly kind: 'scriptsOff' }
   | { readonly kind: 'message'; readonly name: string; readonly data?: unknown }
   | { readonly kind: 'link'; readonly url: string }
@@ -39,11 +39,11 @@ export type FromPage =
 
 export type Tell = (message: FromPage) => void;
 
-/** What this process asks of the page. */
+/** Functions in the page that this process calls. */
 export interface PageEar {
-  /** Without data it has come in pieces, whose JSON text is so long. */
+  /** If `length` is set, `data` came before as JSON text in calls of `piece`. `length` is that of the whole text. */
   message(name: string, data: unknown, length?: number): void;
-  /** A part of the JSON text of a long message; `message` follows the last one. */
+  /** A chunk of a long message's JSON text. A call of `message` follows the last chunk. */
   piece(text: string): void;
   path(id: number, path: string): void;
   file(id: number): File | undefined;

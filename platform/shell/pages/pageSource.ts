@@ -20,7 +20,7 @@ const parts = {
 };
 export type PageParts = typeof parts;
 
-/** The text that every page runs first; `script` is what the window's owner adds. */
+/** Returns the script that runs first in every page. `script` is that of `WindowOptions`. */
 export function pageSource(setup: PageSetup, script: string): string {
   const texts = Object.entries(parts).map(([name, part]) => `${name}: ${part.toString()}`);
   return `(${installPage.toString()})(${JSON.stringify(setup)}, { ${texts.join(',\n')} }, (link) => {${script}\n});`;

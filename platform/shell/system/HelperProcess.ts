@@ -3,13 +3,13 @@ import { createInterface } from 'node:readline';
 import type { Dialog, FileFilter, Message, Tray } from '../types';
 import { programEnv } from './programEnv';
 
-/** What is asked of a helper, and what it gives. The three scripts answer to the same names. */
+/** Functions of a helper script, with parameters and result. The scripts for all systems use the same names. */
 export interface HelperCalls {
   dialog: [
     {
       kind: Dialog['kind'];
       title: string;
-      /** An existing folder to begin in. */
+      /** An existing folder in which the dialog begins. */
       folder: string;
       /** A proposed file name, for saving. */
       name: string;
@@ -20,8 +20,8 @@ export interface HelperCalls {
   setTray: [Pick<Tray, 'icon' | 'tooltip' | 'entries'> | null, void];
   isTrayShown: [null, boolean];
   /**
-   * Answered when the message is on the screen. It stays there until it is read, also when this process has ended. On
-   * Windows, where it would end too, it is answered when the message has been read.
+   * Resolves when the message is on the screen. It stays there until the user closes it, even after this process ends. On
+   * Windows it would end with this process, so there the call resolves only when the user has closed it.
    */
   message: [Message, void];
   notify: [{ id: number; title: string; text: string; appName: string; icon: string }, void];
@@ -36,7 +36,7 @@ export type HelperEvent =
 export interface HelperProgram {
   readonly program: string;
   readonly args: readonly string[];
-  /** The first line it is sent, for one that gets its script that way. */
+  /** First line of input, for a program that reads its script from there. */
   readonly firstLine?: string;
   /** What to install when the program is missing. */
   readonly hint: string;
@@ -50,13 +50,13 @@ interface Waiting {
 }
 
 /**
- * A script with access to the system's own dialogs and tray: one JSON message a line, both ways. It starts with
- * the first call and ends with this process, whose end closes its input.
+ * Runs the helper script, which shows the system's dialogs, tray icon and notifications. Both sides send JSON, one message a
+ * line. The script starts with the first call, and ends with this process at the latest, because its input closes then.
  */
 export class HelperProcess {
   readonly #how: HelperProgram;
   readonly #onEvent: (event: HelperEvent) => void;
-  /** It ended unasked after it had worked: what it showed is gone. */
+  /** Called when the helper ends unexpectedly: its tray icon is gone then. */
   readonly #onLost: () => void;
   readonly #waiting = new Map<number, Waiting>();
   #child: ChildProcess | undefined;
@@ -71,7 +71,7 @@ export class HelperProcess {
   call<K extends keyof HelperCalls>(name: K, params: HelperCalls[K][0]): Promise<HelperCalls[K][1]> {
     const child = (this.#child ??= this.#start());
     const id = this.#nextId++;
-    // This process lives on for an answer, and not for the helper alone.
+    // Keeps this process alive until the answer. A helper without open calls does not.
     child.ref();
     return new Promise((resolve, reject) => {
       this.#waiting.set(id, { resolve, reject });
@@ -97,7 +97,7 @@ export class HelperProcess {
       this.#waiting.clear();
       if (this.#child !== child) return;
       this.#child = undefined;
-      // A helper that ends at once, because something is missing, would do so again.
+      // If the helper ends right after its start, something that it needs is missing, so a restart would not help.
       if (Date.now() - startedAt > SETTLED_AFTER_MS) this.#onLost();
     };
     child.on('error', () => end(`${program} cannot be started: ${hint}`));

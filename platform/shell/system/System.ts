@@ -1,12 +1,12 @@
 import type { ShellOptions } from '../types';
 import type { HelperProgram } from './HelperProcess';
 
-/** What is done differently on each system. */
+/** What differs between the operating systems. */
 export interface System {
   readonly helper: HelperProgram;
-  /** With the program that the system has for it. */
+  /** Opens a file or link with the system's program for it. */
   open(pathOrUrl: string): Promise<void>;
-  /** Undefined where the helper does it. */
+  /** Shows a file in the file manager. Undefined if the helper does that. */
   readonly reveal?: (path: string) => Promise<void>;
   registerUrlScheme(scheme: string, command: readonly string[], app: AppNames): Promise<void>;
 }

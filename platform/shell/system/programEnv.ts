@@ -3,8 +3,8 @@ import { spawnSync } from 'node:child_process';
 let found: NodeJS.ProcessEnv | undefined;
 
 /**
- * The environment for the programs that show windows and dialogs. Where the system's locale is missing or knows only
- * Latin letters, they would lose the names of files.
+ * Environment variables for the browser and the helper. Without a UTF-8 locale, they could not handle
+ * file names with Russian letters.
  */
 export function programEnv(): NodeJS.ProcessEnv {
   found ??= knowsAllLetters() ? process.env : { ...process.env, LC_ALL: 'C.UTF-8' };

@@ -2,13 +2,13 @@ import { spawn } from 'node:child_process';
 
 interface RunOptions {
   readonly limitMs?: number;
-  /** Windows: the words are quoted already, for a program that reads its command line in its own way. */
+  /** Windows only: passes `args` as they are, without adding quotes. */
   readonly isVerbatim?: boolean;
 }
 
 /**
- * Runs a program to its end; rejects with what it said when it failed. Some programs that open a file stay until
- * the file is closed: with `limitMs` one that is still running by then has done its part.
+ * Runs a program until it ends, and rejects with its error output if it fails. Some programs that open a file run until
+ * the file is closed: with `limitMs`, a program that still runs after this time has succeeded.
  */
 export function run(
   program: string,
@@ -17,7 +17,8 @@ export function run(
 ): Promise<void> {
   return new Promise((resolve, reject) => {
     const child = spawn(program, args, {
-      // Whoever opens a file there may outlive this process, and would be killed by his next warning into a broken pipe.
+      // With `limitMs`, the program may outlive this process. A pipe would then be broken, and the
+      // program's next warning would kill it.
       stdio: ['ignore', 'ignore', limitMs === undefined ? 'pipe' : 'ignore'],
       detached: limitMs !== undefined,
       windowsVerbatimArguments: isVerbatim,
@@ -29,7 +30,7 @@ export function run(
     child.on('exit', (code) => {
       clearTimeout(timer);
       if (code === 0) resolve();
-      // The last line tells the outcome; those before it, what was tried.
+      // The last line is the actual error. The lines before it list what was tried.
       else reject(new Error(output.trim().split('\n').pop() || `${program} failed (code ${code})`));
     });
     if (limitMs !== undefined) child.unref();

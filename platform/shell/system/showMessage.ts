@@ -3,8 +3,8 @@ import { HelperProcess } from './HelperProcess';
 import { thisSystem } from './thisSystem';
 
 /**
- * Shows a message in a dialog of the system's own, which needs no browser. Settles when it is on the screen; it stays
- * until it is read, also after the end of this process. On Windows it settles only then.
+ * Shows a message in a dialog of the system, which needs no browser. Resolves when it is on the screen, where it stays until the
+ * user closes it, even after this process ends. On Windows, resolves only when the user has closed it.
  */
 export async function showMessage(message: Message): Promise<void> {
   const helper = new HelperProcess(

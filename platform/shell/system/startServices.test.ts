@@ -71,7 +71,7 @@ test('file dialogs begin where they are told, give the paths, and nothing when c
   await answerDialog('two', 'Return');
   expect(await saved).toEqual([join(folder, 'inbox', 'акт.sig')]);
 
-  // Without a title and a folder: the program's name, and the user's documents.
+  // Defaults: the program's name as the title, and the user's documents as the folder.
   vi.stubEnv('XDG_CONFIG_HOME', folder);
   writeFileSync(join(folder, 'user-dirs.dirs'), `XDG_DOCUMENTS_DIR="${join(folder, 'inbox')}"\n`);
   const named = services.askForPaths({ kind: 'save', startPath: 'договор.sig' });
@@ -109,7 +109,7 @@ test('the tray icon brings clicks and menu entries', async () => {
   hands('mousemove', '--window', panel, (width ?? 0) >> 1, (height ?? 0) >> 1, 'click', 1);
   await soon(() => expect(chosen).toEqual(['click']));
   hands('click', 3);
-  // The menu is called as the program that shows it.
+  // The title of the menu's window is the name of the helper program.
   await soon(() => hands('search', '--onlyvisible', '--name', '^gjs$'));
   hands('key', 'Down', 'key', 'Down', 'key', 'Return');
   await soon(() => expect(chosen).toEqual(['click', 'quit']));

@@ -6,19 +6,19 @@ import type { SystemServices } from './systemServices';
 import { thisSystem as system } from './thisSystem';
 import { isFolderThere, userFolder } from './userFolder';
 
-/** What may be handed to the system to open: other schemes start programs. */
+/** Links that may be opened. Other schemes could start programs. */
 const OPENED_SCHEMES = ['http:', 'https:', 'mailto:'];
 
 /** Systems count two clicks within about this time as one double click. */
 const DOUBLE_CLICK_MS = 500;
 
-/** What the system says of it is rarely for the user. */
+/** Adds a message for the user, because the system's own is rarely clear. */
 const openWithProgram = (what: string): Promise<void> =>
   system.open(what).catch((cause: Error) => {
     throw new Error(`В системе нет подходящей программы, или она не запустилась: ${cause.message}`);
   });
 
-/** Dialogs, tray and notifications need a display; opening things is left to the system either way. */
+/** Without a display, dialogs, tray and notifications do nothing. Files and links are opened all the same. */
 export function startServices(options: ShellOptions, isHeadless: boolean): SystemServices {
   const notices = new Map<number, Notice>();
   let nextNotice = 1;
@@ -41,7 +41,7 @@ export function startServices(options: ShellOptions, isHeadless: boolean): Syste
   return {
     async askForPaths(dialog) {
       if (isHeadless) return undefined;
-      // A double click asks twice, and the second dialog would lie over the first.
+      // A double click asks twice. The second dialog would cover the first, so it is not opened.
       const words = JSON.stringify(dialog);
       const { words: lastWords, at } = lastDialog;
       if (words === lastWords && performance.now() - at < DOUBLE_CLICK_MS) return [];
@@ -71,7 +71,7 @@ export function startServices(options: ShellOptions, isHeadless: boolean): Syste
       await stat(path);
       const full = resolve(path);
       if (system.reveal) return system.reveal(full);
-      // Without a file manager that can point at a file, its folder has to do.
+      // If no file manager can select the file, its folder is opened.
       await helper.call('reveal', { path: full }).catch(() => system.open(dirname(full)));
     },
     async openLink(url) {
@@ -85,7 +85,7 @@ export function startServices(options: ShellOptions, isHeadless: boolean): Syste
   };
 }
 
-/** A folder to begin in and a proposed name, from one path whose last part may or may not exist. */
+/** Splits the start path into an existing folder and a proposed file name. */
 async function startPlace({ kind, startPath }: Dialog): Promise<{ folder: string; name: string }> {
   if (!startPath) return { folder: await userFolder('Documents'), name: '' };
   const full = resolve(startPath);

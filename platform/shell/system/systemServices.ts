@@ -1,13 +1,13 @@
 import type { DesktopShell, Dialog } from '../types';
 
-/** What the system itself offers beside the windows. */
+/** The functions of the desktop besides windows. */
 export interface SystemServices extends Pick<
   DesktopShell,
   'setTray' | 'notify' | 'openPath' | 'revealPath' | 'openLink' | 'registerUrlScheme'
 > {
   /** Whether the system shows the tray icon. */
   isTrayShown(): Promise<boolean>;
-  /** Undefined when cancelled. */
+  /** Returns an empty list if cancelled, and undefined without a display. */
   askForPaths(dialog: Dialog): Promise<readonly string[] | undefined>;
   close(): void;
 }

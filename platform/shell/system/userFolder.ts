@@ -6,7 +6,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 const DESKTOP_NAMES = { Documents: 'DOCUMENTS', Downloads: 'DOWNLOAD' };
 const PATIENCE_MS = 1000;
 
-/** False also for a folder on a network drive that has fallen silent: no dialog waits for that. */
+/** Also returns false if a network drive does not respond within a second, so that no dialog waits for it. */
 export function isFolderThere(path: string): Promise<boolean> {
   const found = stat(path).then(
     (one) => one.isDirectory(),
@@ -15,7 +15,7 @@ export function isFolderThere(path: string): Promise<boolean> {
   return Promise.race([found, wait(PATIENCE_MS, false, { ref: false })]);
 }
 
-/** Where the user keeps these; the home folder when there is no such place. */
+/** Returns the user's folder for documents or downloads, or the home folder if there is none. */
 export async function userFolder(kind: keyof typeof DESKTOP_NAMES): Promise<string> {
   const folder = (await namedByDesktop(DESKTOP_NAMES[kind])) ?? join(homedir(), kind);
   return (await isFolderThere(folder)) ? folder : homedir();

@@ -5,12 +5,12 @@ import { type Browser, chromium, type Page } from 'playwright-core';
 
 const LIMIT_MS = 60_000;
 
-/** Playwright on the windows of a program, here or in a process of its own, whose shell is in test mode. */
+/** Connects Playwright to the windows of a program whose shell is in test mode. */
 export async function connectToPages(dataFolder: string): Promise<Browser> {
   const file = join(dataFolder, 'browser', 'DevToolsActivePort');
   const limit = Date.now() + LIMIT_MS;
   let port: string | undefined;
-  // The browser makes the file a moment before it writes into it.
+  // The browser creates the file a moment before it writes the port into it.
   while (!port) {
     if (Date.now() > limit) throw new Error(`no browser in test mode on ${dataFolder}`);
     await wait(50);
@@ -19,13 +19,13 @@ export async function connectToPages(dataFolder: string): Promise<Browser> {
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
   for (const context of browser.contexts()) {
     context.setDefaultTimeout(LIMIT_MS);
-    // Without a listener Playwright would answer for the program, and agree to the closing of its windows.
+    // Without a listener, Playwright accepts all dialogs, also the question whether a window may close.
     context.on('dialog', () => {});
   }
   return browser;
 }
 
-/** The window that shows this page, such as "index.html", once it has loaded. */
+/** Returns the window that shows a page such as "index.html", once it has loaded. */
 export async function findPage(browser: Browser, name: string): Promise<Page> {
   const limit = Date.now() + LIMIT_MS;
   while (Date.now() < limit) {

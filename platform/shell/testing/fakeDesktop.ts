@@ -21,5 +21,8 @@ const notices = serve('org.freedesktop.Notifications', '/org/freedesktop/Notific
   } });
 new GLib.MainLoop(null, false).run();`;
 
-/** The system's notices and file manager, as this program sees them: tells each call in a line, and clicks each notice. */
+/**
+ * Starts a replacement for the desktop's notifications and file manager. It prints each call as a
+ * line of JSON, and clicks every notification.
+ */
 export const startFakeDesktop = (env: NodeJS.ProcessEnv) => spawn('gjs', ['-c', FAKE_DESKTOP], { env });

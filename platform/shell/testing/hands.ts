@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
 
-/** Works the mouse, the keys and the window manager as a user does; gives what was found out. */
+/** Runs an xdotool command, which acts like a user with mouse and keyboard. Returns its output. */
 export const hands = (...words: (string | number)[]): string =>
   execFileSync('xdotool', words.map(String), { encoding: 'utf8', stdio: 'pipe' }).trim();

@@ -2,5 +2,5 @@ import { vi } from 'vitest';
 
 const LIMIT_MS = 60_000;
 
-/** Tries until it holds: how long a window, a key press or the browser takes differs from machine to machine. */
+/** Repeats a check until it passes. How long a window, a key press or the browser takes differs from machine to machine. */
 export const soon = (check: () => unknown): Promise<unknown> => vi.waitFor(check, LIMIT_MS);

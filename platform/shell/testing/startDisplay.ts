@@ -6,21 +6,21 @@ import { deflateSync } from 'node:zlib';
 import x11, { type XDisplay } from 'x11';
 
 export interface TestDisplay {
-  /** For the environment of what is to run on it: DISPLAY, the message bus, and folders of its own. */
+  /** Environment variables for programs on this display: DISPLAY, the message bus, and separate user folders. */
   readonly env: { readonly [name: string]: string };
-  /** The colour of one point of the screen: 0 is black, and the empty screen. */
+  /** The colour of a pixel as 0xRRGGBB. Where there is no window, it is 0 (black). */
   colorAt(x: number, y: number): Promise<number>;
-  /** Everything on the screen, as a PNG file. */
+  /** Saves the whole screen as a PNG file. */
   screenshot(file: string): Promise<void>;
   stop(): Promise<void>;
 }
 
-/** A screen nobody sees, with a window manager and a message bus, for tests of real windows. */
+/** Starts an invisible screen with a window manager and a message bus, for tests of real windows. */
 export async function startDisplay(size = '1600x1000'): Promise<TestDisplay> {
   const home = mkdtempSync(join(tmpdir(), 'display-'));
   const children: ChildProcess[] = [];
   const start = async (program: string, args: string[], env = {}): Promise<string> => {
-    // The fourth stream is where the program tells its address once it is ready.
+    // Each program writes its address to file descriptor 3 when it is ready.
     const child = spawn(program, args, {
       stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
       env: { ...process.env, ...env },
@@ -88,7 +88,7 @@ export async function startDisplay(size = '1600x1000'): Promise<TestDisplay> {
   };
 }
 
-/** PNG without a library: the pixels come as blue, green, red and one byte to spare. */
+/** Encodes a PNG file. Each pixel comes as blue, green, red and an unused byte. */
 function png(width: number, height: number, pixels: Buffer): Buffer {
   const rows = Buffer.alloc((width * 3 + 1) * height);
   for (let y = 0, to = 0, from = 0; y < height; y++) {

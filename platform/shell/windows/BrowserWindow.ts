@@ -10,25 +10,25 @@ import type { MenuEntry, NameRule, ShellWindow, WindowEvents, WindowOptions, Win
 import type { BrowserWindowOf, NativeWindow, WindowSystem } from './nativeWindow';
 
 const NOTHING: NameRule = { names: [] };
-/** They may come before the window's owner listens. */
+/** Events that are kept until the owner of the window adds a listener. */
 const KEPT_EVENTS: readonly (keyof WindowEvents)[] = ['message', 'loaded', 'closed'];
 const LOADING_LIMIT_MS = 30_000;
-/** A page that takes longer is shown as far as it has come. */
+/** After this time, a window appears even if its page is still loading. */
 const UNSEEN_LOADING_LIMIT_MS = 3000;
 const UNSEEN_DRAWING_LIMIT_MS = 300;
 
 export interface WindowHost {
   readonly origin: string;
   readonly system: WindowSystem;
-  /** Whether the user has something on the screen that shows a hidden window again. */
+  /** Whether the user can show a hidden window again, which takes a tray icon. */
   readonly canBringBack: () => Promise<boolean>;
-  /** The window has closed although it should only have been hidden. */
+  /** Called if the window has closed although it should only have been hidden. */
   readonly onLost: (window: BrowserWindow) => void;
   readonly onCrashed: (window: BrowserWindow) => void;
   readonly onClosed: (window: BrowserWindow) => void;
 }
 
-/** A window as its owner knows it. The page in it, and the browser around it, may change under its hands. */
+/** A window that survives crashes: its page and browser are replaced, but this object and its listeners stay. */
 export class BrowserWindow implements ShellWindow {
   readonly isFrameless: boolean;
   readonly #host: WindowHost;
@@ -39,23 +39,22 @@ export class BrowserWindow implements ShellWindow {
   #browser: BrowserProcess | undefined;
   #connection: PageConnection | undefined;
   #native: NativeWindow | undefined;
-  /** What runs in the page before its own scripts is in place. */
+  /** Resolves when the page has everything that must run before its own scripts. */
   #prepared: Promise<unknown> = Promise.resolve();
   #isReady = false;
-  /** Whether its owner wants it seen: it comes up as soon as there is something to see. */
+  /** Whether the window should be visible. It appears when its page has something to show. */
   #isShown: boolean;
-  /** Whether its owner has put it into the taskbar since he last wanted it seen. */
+  /** Whether the window was minimized by its owner after the latest `show`. */
   #isMinimized = false;
   #opening: Promise<unknown> = Promise.resolve();
   #lastTurn: Promise<unknown> = Promise.resolve();
   #isClosing = false;
   #wasSeen = false;
-  /** The page was asked for, and has not loaded yet. */
   #isLoading = true;
-  /** What happened before its owner had a listener for it. */
+  /** Events that had no listener yet. */
   #missed: { readonly event: keyof WindowEvents; readonly value: unknown }[] = [];
   #loadWaiters: (() => void)[] = [];
-  /** Messages for a page that cannot hear them yet. */
+  /** Messages that wait until the page is ready. */
   #early: { readonly name: string; readonly data: unknown }[] = [];
 
   constructor(options: WindowOptions, host: WindowHost) {
@@ -75,7 +74,7 @@ export class BrowserWindow implements ShellWindow {
     return () => this.#events.off(event, listener);
   }
 
-  /** Whatever is asked of the window before it is there waits for it. */
+  /** Makes the methods of the window wait until it is open. */
   holdUntil(opening: Promise<void>): void {
     this.#opening = opening.then(
       () => this.#isShown && void this.show().catch(() => {}),
@@ -84,8 +83,8 @@ export class BrowserWindow implements ShellWindow {
   }
 
   /**
-   * Shows the window's page in this browser: the first time, and again when the page was lost. Calls `onFound` when the next
-   * window may be opened.
+   * Opens the window in this browser, for the first time or again after a crash. Calls `onFound` when
+   * the next window may be opened.
    */
   async open(browser: BrowserProcess, onFound: () => void): Promise<void> {
     if (this.#isClosing) return;
@@ -164,17 +163,20 @@ export class BrowserWindow implements ShellWindow {
     return `${this.#host.origin}/${this.#page}`;
   }
 
-  /** Whether its page has once been there to load anew. */
+  /** Whether the window has opened, so that `reload` can work. */
   get isOpen(): boolean {
     return this.#native !== undefined;
   }
 
-  /** Whether the frame of this name is the window's page. */
+  /** Whether this is the id of the page's top frame. */
   isIn(frame: string): boolean {
     return frame === this.#target;
   }
 
-  /** Answers only when the page is prepared: the browser asks for it while it is still making the window. */
+  /**
+   * Whether the window may load this URL. Waits until the page is prepared, because the browser
+   * requests the URL while it is still creating the window.
+   */
   async mayLoad(url: string, allowsReload: boolean): Promise<boolean> {
     await this.#prepared;
     return url === this.url && (this.#isLoading || allowsReload);
@@ -203,12 +205,12 @@ export class BrowserWindow implements ShellWindow {
     this.#isShown = true;
     this.#isMinimized = false;
     await this.#opening;
-    // Its first sight is the page, not an empty window.
+    // The window should appear with its page, not empty.
     const isNew = this.#isLoading || !this.#wasSeen;
     if (this.#isLoading) await this.#whenLoaded(UNSEEN_LOADING_LIMIT_MS);
     if (isNew) await this.#connection?.atRest(UNSEEN_DRAWING_LIMIT_MS);
     await this.#inTurn(async (native) => {
-      // Its page may have taken so long that the user has put it away meanwhile.
+      // The user may have hidden or minimized the window while its page was loading.
       if (!this.#isShown || this.#isMinimized) return;
       this.#wasSeen = true;
       await native.show();
@@ -224,7 +226,7 @@ export class BrowserWindow implements ShellWindow {
   }
 
   async putAway(): Promise<void> {
-    // At once: whether there is a tray may take a while to tell.
+    // Hides the window first, because the check for a tray icon may take a while.
     await this.hide();
     if (!(await this.#host.canBringBack()) && !this.#isShown) await this.minimize();
   }
@@ -241,7 +243,10 @@ export class BrowserWindow implements ShellWindow {
     await this.#inTurn((native) => native.toggleMaximize());
   }
 
-  /** One after the other: a window shown while it is still being hidden would stay hidden, and count as seen. */
+  /**
+   * Runs `show`, `hide` and the like one after another. If a window were shown while it is still being
+   * hidden, it would stay hidden but count as visible.
+   */
   #inTurn<T>(run: (native: NativeWindow) => Promise<T>): Promise<T | undefined> {
     const done = this.#lastTurn.then(() => this.#native && run(this.#native));
     this.#lastTurn = done.catch(() => {});
@@ -277,7 +282,7 @@ export class BrowserWindow implements ShellWindow {
     return this.#connection?.popupMenu(entries);
   }
 
-  /** The page has crashed; its window still stands. */
+  /** Loads the page again after a crash. The window itself is still there. */
   reload(reason: string): void {
     this.#missed = [];
     const loaded = this.load(this.#page);
@@ -285,7 +290,7 @@ export class BrowserWindow implements ShellWindow {
     loaded.catch(() => {});
   }
 
-  /** The browser that showed the page is gone; `open` gives the window a new one. */
+  /** Called when the browser has ended. `open` can then show the window in a new one. */
   lose(reason: string): void {
     const hadPage = this.#connection !== undefined;
     this.#letGo();
@@ -295,12 +300,12 @@ export class BrowserWindow implements ShellWindow {
     } else if (hadPage) this.#emit('lost', { reason });
   }
 
-  /** The browser is about to close: nobody has closed this window, and it does not come back. */
+  /** Called before the browser closes on purpose: the window then neither reports a user's request to close nor opens again. */
   expectEnd(): void {
     this.#isClosing = true;
   }
 
-  /** The whole shell quits. */
+  /** Called when the browser has closed because the program quits. */
   endWithBrowser(): void {
     this.#isClosing = true;
     this.#letGo();
@@ -327,11 +332,11 @@ export class BrowserWindow implements ShellWindow {
 
   async #onClosing(answer: (mayLeave: boolean) => Promise<void>): Promise<void> {
     if (this.#isClosing || this.#isLoading) return answer(true);
-    // Unseen first: the browser greys the page out under a question of its own.
+    // Hides the window first, because the browser greys out the page and shows its own question.
     await this.hide().catch(() => {});
     this.#emit('closeRequested');
     await answer(false);
-    // Only now: to ask its question the browser would bring a minimized window up.
+    // Minimizes only after the answer, because the browser restores a minimized window to ask its question.
     if (!this.#isShown) await this.putAway().catch(() => {});
   }
 

@@ -4,7 +4,7 @@ import type { WindowSystem } from './nativeWindow';
 import { unseenWindows } from './unseenWindows';
 import { connectX11 } from './x11/connectX11';
 
-/** How the browser is to show its windows here, and who handles them. */
+/** Chooses the display for the browser's windows, and the code that controls them there. */
 export async function findDisplay(): Promise<{ display: BrowserSettings['display']; windows: WindowSystem }> {
   if (process.platform === 'win32' || process.platform === 'darwin') {
     return { display: 'system', windows: framedWindows };
@@ -21,7 +21,7 @@ export async function findDisplay(): Promise<{ display: BrowserSettings['display
   return { display: 'headless', windows: unseenWindows };
 }
 
-/** Whether this process could show a window. */
+/** Whether this process can show windows. */
 export async function hasScreen(): Promise<boolean> {
   const { display, windows } = await findDisplay();
   windows.close();

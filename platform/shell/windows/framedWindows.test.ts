@@ -5,7 +5,7 @@ import { soon } from '../testing/soon';
 import { startDisplay, type TestDisplay } from '../testing/startDisplay';
 import { framedWindows } from './framedWindows';
 
-// What other systems get, on a screen that can be looked at.
+// Tests the windows of other systems under X11, where the screen can be read.
 vi.mock('./findDisplay', () => ({
   findDisplay: () => Promise.resolve({ display: 'x11', windows: framedWindows }),
 }));

@@ -1,8 +1,8 @@
 import type { NativeWindow, WindowSystem } from './nativeWindow';
 
 /**
- * Windows, macOS and Wayland: the browser's own window with the system's frame. Hiding it for good is not to
- * be had from the browser there, so that a hidden window is a minimized one.
+ * For Windows, macOS and Wayland: windows with the system's frame. Hidden windows are minimized
+ * there, because the browser cannot hide a window completely.
  */
 export const framedWindows: WindowSystem = {
   canDropFrames: false,
@@ -11,7 +11,7 @@ export const framedWindows: WindowSystem = {
     async arrived({ width, height }) {
       await owner.setSize(Math.min(shape.width, width), Math.min(shape.height, height));
       let isVisible = !shape.isHidden;
-      // A hidden window that is not minimized would cover the one that is shown meanwhile.
+      // Without this, the new hidden window would cover a visible one.
       if (shape.isHidden) await owner.setState('minimized');
       const native: NativeWindow = {
         async show() {

@@ -4,11 +4,11 @@ import type { WindowOptions, WindowState } from '../types';
 export interface WindowShape extends Pick<WindowOptions, 'width' | 'height' | 'minWidth' | 'minHeight'> {
   readonly isResizable: boolean;
   readonly isFrameless: boolean;
-  /** Nobody has asked to see it yet. */
+  /** The window starts hidden. */
   readonly isHidden: boolean;
 }
 
-/** The system's window around a page. It is unseen until the first `show`. */
+/** The system's window around a page. It is hidden until the first `show`. */
 export interface NativeWindow {
   show(): Promise<void>;
   hide(): Promise<void>;
@@ -19,24 +19,24 @@ export interface NativeWindow {
   follow(grip: Grip): Promise<void>;
 }
 
-/** A window that the browser has been asked for and that is about to appear. */
+/** A window that the browser is about to open. */
 export interface ExpectedWindow {
-  /** Settles when a further window is no longer taken for this one. */
+  /** Settles when another window may be opened without being mistaken for this one. */
   readonly found: Promise<unknown>;
   arrived(screen: PageScreen): Promise<NativeWindow>;
-  /** The browser did not open it after all. */
+  /** Called if the browser has not opened the window. */
   forget(): void;
 }
 
 export interface WindowSystem {
-  /** Whether windows can go without the system's title bar. */
+  /** Whether windows can be shown without the system's title bar. */
   readonly canDropFrames: boolean;
-  /** Called before the browser opens a window, and not again until that one is found. */
+  /** Called before the browser opens a window. The next call must wait until that window is `found`. */
   expect(shape: WindowShape, owner: BrowserWindowOf): ExpectedWindow;
   close(): void;
 }
 
-/** What a window system may need of the browser that shows the page. */
+/** Functions of the browser that a `WindowSystem` needs to control a window. */
 export interface BrowserWindowOf {
   readonly pid: number;
   setState(state: 'normal' | 'minimized' | 'maximized'): Promise<void>;

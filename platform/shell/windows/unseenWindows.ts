@@ -1,11 +1,11 @@
 import type { NativeWindow, WindowSystem } from './nativeWindow';
 import { deferred } from '../deferred';
 
-/** Without a display: windows that only remember what was done to them. */
+/** Windows without a display: they only remember their state. */
 export const unseenWindows: WindowSystem = {
   canDropFrames: true,
   expect(shape, owner) {
-    // All pages share one window of the browser: the last to come gives it its size.
+    // All pages share one browser window, which takes its size from the latest page.
     const found = deferred();
     return {
       found: found.promise,

@@ -11,7 +11,7 @@ it('tries again when the system has refused to start the worker', async () => {
   const { execPath } = process;
   process.execPath = '/none';
   let starts = 0;
-  // While the program is being updated its runtime is missing for a moment.
+  // While the program is being updated, its runtime is missing for a moment.
   const driver = new BackendDriver(script, {
     attach: () => void (++starts === 2 && (process.execPath = execPath)),
   });

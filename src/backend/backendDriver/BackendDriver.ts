@@ -4,10 +4,10 @@ import { waitAtMost } from '../concurrency';
 const LONGEST_PAUSE_MS = 60_000;
 /** A worker that has run this long counts as healthy again: the next restart comes at once. */
 const HEALTHY_AFTER_MS = 60_000;
-const STOP_PATIENCE_MS = 3000;
-/** Even a killed process stays while the system itself waits for a network drive. */
-const KILL_PATIENCE_MS = 500;
-/** Of the 4 that Node.js has by itself, a network drive that falls silent soon holds each one. */
+const STOP_TIMEOUT_MS = 3000;
+/** Limited, because a killed process does not end while it waits for a network drive. */
+const KILL_TIMEOUT_MS = 500;
+/** Threads for file access. Node.js has only 4 by default, and a single unreachable network drive would block them all. */
 const FILE_THREADS = '64';
 
 export interface DriverHost {
@@ -15,7 +15,7 @@ export interface DriverHost {
   readonly attach: (child: ChildProcess) => void;
   /** The worker is started when this settles; without it, at once. */
   readonly startsAfter?: Promise<unknown>;
-  /** Called when the worker has failed again and again; it is tried further, at longer intervals. */
+  /** Called when the worker has failed three times in a row. Restarts continue, at longer intervals. */
   readonly onTrouble?: (worker: string) => void;
 }
 
@@ -44,7 +44,7 @@ export class BackendDriver {
     const startedAt = Date.now();
     this.proc = child;
     child.on('error', (error) => console.error(error));
-    // Comes also for a child that the system has refused to start; "exit" does not.
+    // "close" is also emitted if the process could not be started, "exit" is not.
     child.on('close', (code, signal) => {
       console.log(`process ${child.pid} exited with code ${code} by signal ${signal}`);
       if (this.finalizingProcess) return;
@@ -66,7 +66,7 @@ export class BackendDriver {
     else this.restart = setTimeout(() => this.start(this.path), pause);
   }
 
-  /** Asks the worker to finish by closing its channel, and ends it when it takes too long. */
+  /** Asks the worker to finish by closing its channel, and kills it if that takes too long. */
   async stop(): Promise<void> {
     this.finalizingProcess = true;
     clearTimeout(this.restart);
@@ -74,10 +74,10 @@ export class BackendDriver {
     if (!child || child.exitCode !== null || child.signalCode !== null) return;
     const ended = new Promise<true>((resolve) => child.once('exit', () => resolve(true)));
     if (child.connected) child.disconnect();
-    const hasEnded = await waitAtMost(STOP_PATIENCE_MS, ended);
+    const hasEnded = await waitAtMost(STOP_TIMEOUT_MS, ended);
     if (hasEnded) return;
     child.kill('SIGKILL');
-    await waitAtMost(KILL_PATIENCE_MS, ended);
+    await waitAtMost(KILL_TIMEOUT_MS, ended);
   }
 
   /** The current child; fetch it at each call, since a restart makes a new one. */
@@ -86,7 +86,7 @@ export class BackendDriver {
   }
 }
 
-/** The same for the worker that sends the automatic mailings. */
+/** Runs the mailer worker. */
 export class SecondaryDriver extends BackendDriver {
   protected override get label(): string {
     return this.name ?? 'Auxilary';

@@ -38,7 +38,7 @@ it('gives each call its one answer, also to calls made before the worker is ther
   const own = router.callBackendApiFromMain('getGlobalOption', 'x');
   expect(worker.heard).toEqual(['1', '2', expect.stringMatching(/^\d+-\d+$/)]);
 
-  // Two functions may be called under one id.
+  // Calls of different functions may have the same id.
   router.callFromPage({ functionName: 'getCerts', callId: '2' });
 
   worker.says(result(worker.heard[2]!, 'own'));

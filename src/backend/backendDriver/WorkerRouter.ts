@@ -14,24 +14,27 @@ import type {
 import { failure } from '../failure';
 import { generateCallId } from '../../shared/generateCallId';
 
-/** What the main process lends to the router. */
+/** Functions of the main process that the router needs. */
 export interface RouterHost {
   /** Sends to the main window's page; dropped when there is none. */
   sendToPage(name: string, data: unknown): void;
-  /** The requests of a worker; `worker` tells whose busy marks and web-API operations they are. */
+  /** Runs a request of a worker. Busy marks and pending web commands are recorded for each `worker`. */
   runMainRequest<K extends keyof MainRequests>(
     name: K,
     data: Params<MainRequests, K>,
     worker: ChildProcess,
   ): void;
   isMainRequest(name: string): name is keyof MainRequests;
-  /** The worker has ended: its busy marks and waiting web-API operations are to go. `calls` names what it has left undone. */
+  /**
+   * Called when a worker has ended, to delete its busy marks and pending web commands. `calls` has the names of unfinished
+   * functions.
+   */
   onWorkerLost(worker: ChildProcess, calls: readonly string[]): void;
 }
 
 interface OpenCall {
   readonly call: BackendCall;
-  /** The worker that owes the answer; none while the call waits for a new one. */
+  /** The worker that runs the call; undefined while the call waits for a worker to start. */
   worker?: ChildProcess;
   readonly answer: (result: BackendCallResult) => void;
 }
@@ -43,13 +46,13 @@ interface OpenCall {
 export class WorkerRouter {
   private backend?: ChildProcess;
   private readonly others = new Set<ChildProcess>();
-  /** By function and id: the page draws ids that are free for one function only. */
+  /** Keys combine function name and id, because the ids of the page are only unique for each function. */
   private readonly open = new Map<string, OpenCall>();
   private isQuitting = false;
 
   constructor(private readonly host: RouterHost) {}
 
-  /** Attaches a started worker; the one that answers calls is the backend worker. */
+  /** Connects a started worker. Only the backend worker answers calls. */
   setupBackendApiRetranslator(child: ChildProcess, role: 'backend' | 'mailer'): void {
     child.on('message', (message: WorkerMessage) => this.receive(message, child));
     child.on('close', () => this.forget(child));
@@ -63,7 +66,10 @@ export class WorkerRouter {
     }
   }
 
-  /** A call of the page, an answer of the user to a waiting worker included: every worker gets it unchanged. */
+  /**
+   * Passes a call of the page on to the workers. A `targeted` call is the user's answer to a question of a worker, and gets no
+   * reply.
+   */
   callFromPage(call: BackendCall): void {
     for (const worker of this.others) send(worker, call);
     if (call.targeted) {
@@ -75,7 +81,7 @@ export class WorkerRouter {
     );
   }
 
-  /** The main process's own call of the backend worker; resolves with its answer, or at once when not awaited. */
+  /** Calls the backend worker from the main process. Resolves with the answer, or at once with `dontAwaitCompletion`. */
   callBackendApiFromMain<K extends keyof WorkerFunctions>(
     functionName: K,
     params: Params<WorkerFunctions, K>,
@@ -90,18 +96,18 @@ export class WorkerRouter {
     });
   }
 
-  /** From now on no call waits for the next start of a worker, which may be a minute away: its caller hears of that at once. */
+  /** From now on, calls fail at once if no worker is running, instead of waiting up to a minute for its restart. */
   beginQuitting(): void {
     this.isQuitting = true;
     for (const { call, worker } of [...this.open.values()]) if (!worker) this.breakOff(call);
   }
 
-  /** The program stays after all. */
+  /** Called if the program does not quit after all. */
   stay(): void {
     this.isQuitting = false;
   }
 
-  /** A push of the main process itself, heard by the page like those of the workers. */
+  /** Sends a message of the main process to the page, in the same way as those of the workers. */
   readonly pushToPage = <K extends keyof CommonPushes>(functionName: K, data: CommonPushes[K]): void =>
     this.host.sendToPage(COMMON_PUSH, { type: 'commonPush', functionName, data } satisfies WorkerMessage);
 
@@ -175,7 +181,7 @@ export class WorkerRouter {
   }
 }
 
-/** A worker that has just ended takes no message; its exit answers the open calls. */
+/** Does nothing if the worker has just ended: `forget` then answers its calls. */
 function send(worker: ChildProcess, call: BackendCall): void {
   if (worker.connected) worker.send(call, () => {});
 }

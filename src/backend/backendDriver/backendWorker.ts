@@ -19,7 +19,8 @@ logUnhandledErrors();
 openStores('worker');
 setupApiProcessing(workerFunctions);
 try {
-  // Accounts that were left out take part again. The worker before may have been killed while it removed one.
+  // Syncs skip accounts with repeated errors, and those being deleted. Include them again: the previous worker may have been
+  // killed during a deletion.
   dataBase.clearAllMailAccountsErrorCount();
 } catch (error) {
   console.error(error);
@@ -27,7 +28,7 @@ try {
 const jobs = backendJobs();
 if (APP_WITH_MAIL) scheduleSignerVerification();
 endWithMainProcess(async () => {
-  // Only a main process that has died has left orders.
+  // Commands are still running here only if the main process has crashed.
   await Promise.all([cancelServiceCommands(true), breakOffBatches(), ...jobs.map((job) => job.Shutdown())]);
   await lettersDone();
   await sentCopies();

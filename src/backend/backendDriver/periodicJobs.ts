@@ -6,7 +6,7 @@ import { LetterIndexer } from '../database/search/LetterIndexer';
 import { MailAutoSynchronizer } from '../mail/sync/MailAutoSynchronizer';
 import { dataBase } from '../singletons';
 
-/** What runs by itself in the backend worker. An area that has periodic work adds its jobs here. */
+/** Creates the periodic jobs of the backend worker. Add new jobs here. */
 export const backendJobs = (): Pick<Autosynchronizer, 'Shutdown'>[] => [
   ...(APP_WITH_MAIL
     ? [

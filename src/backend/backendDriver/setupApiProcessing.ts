@@ -8,7 +8,7 @@ import { callMainApi, sendMessageToMain } from '../channel/workerMessages';
 
 type AnyHandler = (params: unknown) => Answer<unknown> | Promise<Answer<unknown>>;
 
-/** Functions during which quitting asks the user first. */
+/** While one of these functions runs, the program asks the user before it quits. */
 const BUSY_FUNCTIONS: ReadonlySet<string> = new Set<string & keyof WorkerFunctions>([
   'sendMessage',
   'processFile',
@@ -52,12 +52,12 @@ async function answerCall(call: BackendCall, handlers: object): Promise<void> {
   try {
     sendMessageToMain(answer);
   } catch (error) {
-    // The result holds something that cannot travel, such as a BigInt; the caller waits all the same.
+    // The result cannot be sent to another process, for example because it has a BigInt. The caller still needs an answer.
     sendMessageToMain({ ...answer, result: {}, errorMsgs: toErrorList(error) });
   }
 }
 
-/** What escaped a worker function, as the list of records that its caller gets. */
+/** Converts an error of a worker function to the list of records that the caller gets. */
 export function toErrorList(error: unknown): ErrorMsg[] {
   if (Array.isArray(error) && error.length > 0 && error.every(isErrorMsg)) return error;
   if (isErrorMsg(error)) return [error];

@@ -7,31 +7,34 @@ import type { FileInfo } from '../../types/fileInfo';
 import { expectUnchanged, getFileInfo, makeTempSubfolder } from '../files';
 import { certStore } from '../singletons';
 
-/** What holds for all files of a batch. */
+/** Settings and objects that all files of a batch share. */
 export interface Batch {
   readonly sign: boolean;
   readonly archiving: boolean;
   readonly encrypt: boolean;
   readonly signer?: pki.Certificate;
-  /** Whoever begins with a certificate that has expired was asked about it. */
+  /** The signer's certificate had expired before the batch started. The user has confirmed that, so it is no error. */
   readonly hasSignerExpired: boolean;
   readonly recipients: readonly pki.Certificate[];
-  /** Takes what is made on the way. */
+  /** Folder for intermediate files. */
   readonly tmpDir: string;
-  /** Empty: the results lie beside each source. */
+  /** If empty, each result is saved beside its source file. */
   readonly selectedPath: string;
-  /** Where the batch's own results go. */
+  /** Folder for results of the whole batch, such as its archive. */
   readonly folder: string;
-  /** Empty: no copies. */
+  /** If empty, no copies are made. */
   readonly pathCopy: string;
   readonly isDeleting: boolean;
-  /** Documents that are deleted with their detached signatures; any other document is deleted only by its own request. */
+  /**
+   * Documents that are deleted together with their detached signatures. Any other document is deleted only if it has a request of
+   * its own.
+   */
   readonly signedDocuments: ReadonlySet<string>;
-  /** What signing makes of a file goes into an archive of its own. */
+  /** Each signed file is packed into an archive of its own, together with its signature. */
   readonly isEachArchived: boolean;
-  /** The signature is not all that is wanted: something is made of it in turn. */
+  /** Signing is followed by other steps, which need a folder for intermediate files. */
   readonly hasSteps: boolean;
-  /** Each document is encrypted in one archive with its signature. */
+  /** Each document is packed together with its detached signature, and the archive is encrypted. */
   readonly isDetachedSignAndEncrypt: boolean;
   /** The power of attorney and its signatures. */
   readonly powersOfAttorney: readonly FileInfo[];
@@ -41,13 +44,13 @@ export interface Batch {
 
 const ATTORNEY_CHANGED = 'Доверенность изменилась после проверки. Проверьте её и запустите операцию ещё раз';
 
-/** Each document of the batch says why it has failed: it must not seem to be missing itself. */
+/** The error is shown for each document of the batch, so it must name the power of attorney as the missing file. */
 const readAttorney = (path: string): Promise<FileInfo> =>
   getFileInfo(path).catch(() => {
     throw new Error(`Нет доступа к файлу доверенности: ${path}`);
   });
 
-/** Fails when anything is missing that some file will need: then nothing is written at all. */
+/** Throws before any result is written, if something is missing that a file of the batch will need. */
 export async function openBatch(settings: ProcessFileRequest, stop?: AbortSignal): Promise<Batch> {
   const { processOperations, signCert, encryptCerts = [], tmpDirName, selectedPath = '' } = settings;
   const { sign = false, archiving = false, encrypt = false } = processOperations;
@@ -65,7 +68,7 @@ export async function openBatch(settings: ProcessFileRequest, stop?: AbortSignal
     encrypt,
     signer,
     hasSignerExpired: signer !== undefined && isPast(signer.notAfter),
-    // A missing certificate ends the batch: otherwise fewer people than chosen could read the files.
+    // Throws if a certificate is missing. Otherwise, not all chosen recipients could read the files.
     recipients: encrypt ? encryptCerts.map((item) => certStore.getCertificate(item)) : [],
     tmpDir: await makeTempSubfolder(tmpDirName || randomUUID()),
     selectedPath,

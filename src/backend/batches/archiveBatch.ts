@@ -10,26 +10,26 @@ import { archiveAsSigned } from './originals';
 import { journalStep, saving, stepOf } from './steps';
 
 interface BatchArchive {
-  /** The archive in its forms: plain, encrypted, copied. */
+  /** The plain, the encrypted and the copied archive, as far as they are wanted. */
   readonly archives: readonly ResultFileInfo[];
   readonly errors: readonly ErrorMsg[];
-  /** In the form that was asked for: a web service gets the last one. */
+  /** Whether the archive was created, and also encrypted if the batch encrypts. */
   readonly isMade: boolean;
-  /** The plain archive when only the encrypted one is wanted. */
+  /** The plain archive, if only the encrypted one is wanted. */
   readonly toDelete: readonly string[];
 }
 
 export const NO_ARCHIVE: BatchArchive = { archives: [], errors: [], isMade: false, toDelete: [] };
 
 interface ToArchive {
-  /** Each with the place that tells its name and what belongs to it. */
+  /** Maps each file to a path that determines its name in the archive, see `resolveFileNames`. */
   readonly files: ReadonlyMap<string, string>;
-  /** The user's own files among them, as they were signed. */
+  /** State of the user's own files when they were signed, to detect later changes. */
   readonly originals: readonly FileInfo[];
   readonly stop?: AbortSignal;
 }
 
-/** Gathers the results of all files in one archive, encrypts and copies it. Never fails. */
+/** Packs the results of all files into one archive, then encrypts and copies it as required. Never rejects. */
 export async function archiveBatch(
   batch: Batch,
   { files, originals, stop }: ToArchive,
@@ -39,14 +39,15 @@ export async function archiveBatch(
     try {
       return await getFileInfo(await saving(batch, make));
     } catch (error) {
-      // The user has stopped the batch: that is no failure to report.
+      // An error after the user has stopped the batch is not reported.
       if (!stop?.aborted) errors.push(report(error, stepOf(operation, title)));
       return undefined;
     }
   };
 
   const folder = batch.encrypt ? batch.tmpDir : batch.folder;
-  // A document may belong to several signatures, and each file's own archive has the power of attorney in it.
+  // The `Set` is needed because a document may belong to several signatures. If each file has an archive of its own, the power of
+  // attorney is already in there.
   const attorney = batch.isEachArchived ? [] : batch.powersOfAttorney.map(({ path }) => path);
   const paths = [...new Set([...attorney, ...files.keys()])];
   const plain = await attempt('Архивирование', 'Не удалось выполнить архивирование', () =>
@@ -70,7 +71,7 @@ export async function archiveBatch(
     isPlainUnwanted ? undefined : plain,
     encrypted || undefined,
   ];
-  // Whoever wants the archive encrypted wants no readable one anywhere.
+  // If the archive is to be encrypted, only the encrypted one may be copied.
   if (batch.pathCopy && resolve(batch.pathCopy) !== resolve(batch.folder) && isMade && !stop?.aborted) {
     const { path } = encrypted || plain;
     const title = `Не удалось скопировать файл ${path}`;

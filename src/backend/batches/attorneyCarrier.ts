@@ -12,15 +12,15 @@ import {
 } from '../files';
 import { type Batch, isResultAnArchive } from './Batch';
 
-/** Gives the power of attorney and its signatures as they lie with the results in a folder. */
+/** Puts the power of attorney and its signatures into the folder of the results, and returns them. */
 export type CarryAttorney = (folder: string) => Promise<readonly ResultFileInfo[]>;
 
-/** Lays the power of attorney and its signatures beside the signatures of a batch, once in each folder. */
+/** Returns a function that copies the power of attorney beside the signatures of a batch, once for each folder. */
 export function attorneyCarrier(batch: Batch): CarryAttorney {
   const carried = new Map<string, Promise<readonly ResultFileInfo[]>>();
   const carry = async (folder: string): Promise<readonly ResultFileInfo[]> => {
     const files = batch.powersOfAttorney;
-    // An archive takes them from where they lie: no copies are needed.
+    // The archive is made from the original files, so no copies are needed.
     const used = isResultAnArchive(batch) ? files : await layBeside(files, folder);
     return used.map((file) => ({ ...file, isMCHD: true }));
   };
@@ -32,8 +32,8 @@ export function attorneyCarrier(batch: Batch): CarryAttorney {
 }
 
 /**
- * Copies that lie there already are used as they are. Those of one document, and its signatures, keep one number: else a
- * signature would be checked against another document.
+ * Copies the files into a folder, unless identical copies are already there. The power of attorney and its signatures get the
+ * same number, because a signature finds its document by name.
  */
 async function layBeside(files: readonly FileInfo[], folder: string): Promise<FileInfo[]> {
   const laid = new Map<string, FileInfo>();
@@ -63,7 +63,10 @@ async function layRelated(files: readonly FileInfo[], folder: string): Promise<[
   }
 }
 
-/** The page lists a power of attorney once, unless each file has an archive of its own with it. */
+/**
+ * Returns a filter for the results of each file. It removes the power of attorney after the first time, because the page lists it
+ * only once, unless each file has an archive of its own.
+ */
 export function attorneyLister(batch: Batch): (files: readonly ResultFileInfo[]) => ResultFileInfo[] {
   const listed = new Set<string>();
   const isRepeated = batch.isEachArchived || batch.isDetachedSignAndEncrypt;

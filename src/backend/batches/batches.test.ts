@@ -40,7 +40,7 @@ vi.mock('../crypto/encryptFile', async (original) => {
   return { ...actual, encryptFile };
 });
 
-/** What others do while a document is stamped. */
+/** Simulates other programs that change a document while it is being stamped. */
 const stamping = vi.hoisted((): { meanwhile?: () => void; isDriveReadOnly?: boolean } => ({}));
 vi.mock('../crypto/stampToFile', async (original) => {
   const actual = await original<typeof import('../crypto/stampToFile')>();
@@ -83,7 +83,7 @@ const aFolder = (name: string): string => {
   return at(name);
 };
 
-/** Runs a batch as the page asks for it; gives what the page hears, by channel. */
+/** Runs a batch like the page does. Returns the messages to the page by channel. */
 async function run(
   paths: readonly string[],
   settings: Partial<ProcessFileRequest>,
@@ -129,7 +129,7 @@ async function run(
 
 const names = (files: readonly { readonly path: string }[] = []) => files.map(({ path }) => basename(path));
 
-/** Takes everything apart step by step, as the page does; gives the files that nothing more comes out of. */
+/** Extracts a file step by step, like the page does. Returns the innermost files. */
 async function takeApart(path: string): Promise<string[]> {
   const heard: Record<string, unknown> = {};
   const request = {
@@ -159,7 +159,7 @@ async function aMixedLot() {
   return { paths, contents: Object.values(contents) };
 }
 
-/** Of one white pixel. */
+/** A stamp of one white pixel. */
 const STAMP: Partial<ProcessFileRequest> = {
   isAddStampToPdf: true,
   imageArea: {
@@ -249,7 +249,7 @@ it.each(['closed', 'gone'] as const)('deletes nothing without its archive: %s', 
     resultStatus: 'Операция выполнена с ошибками',
     isArchivingSuccessfull: false,
   });
-  // What could not be encrypted is there in the clear, if only for the tab.
+  // If encrypting fails, the plain archive is listed. It only exists in the folder of the tab.
   expect(names(result.archive.archives)).toEqual(reason === 'gone' ? ['archived.zip'] : []);
   expect(readdirSync(folder).filter((name) => name !== 'готово')).toEqual(before);
   if (reason === 'closed') expect(readdirSync(selectedPath)).toEqual([]);
@@ -325,7 +325,7 @@ it.each([{}, { deleteSourceFiles: true }, { separateArchivesForSignResults: true
     const [name, ...others] = readdirSync(selectedPath);
     expect([name, others]).toEqual([expect.stringMatching(/^(archived|a\.txt\.sig)\.zip\.enc$/), []]);
     expect(readdirSync(pathCopy)).toEqual([name]);
-    // Only the signature is listed.
+    // Only the signature is in the batch, so its document must not be deleted.
     expect(existsSync(path)).toBe(true);
     expect(existsSync(`${path}.sig`)).toBe(!('deleteSourceFiles' in settings));
   },
@@ -355,7 +355,7 @@ it('lays no copy of another text beside a signature', async () => {
   const settings = { signParams: DETACHED, pathCopy: aFolder('копии'), ...STAMP };
   const { files } = await run([path], settings, { requests: [{ confirmed: { path, size, mtime } }] });
   stamping.meanwhile = undefined;
-  // The document is signed: whoever heard of a failure would sign it once more.
+  // The document is signed, so the signature must be listed. Otherwise, the user would sign again.
   expect(names(files[0]!.data)).toEqual(['договор.pdf.sig', 'договор.pdf']);
   expect(files[0]!.errorMsgs).toHaveLength(1);
   expect(readdirSync(folder)).not.toContain('договор_штамп.pdf');
@@ -415,7 +415,7 @@ it('archives a document with its signature where it is readable already, or else
   expect(readdirSync(at('общая'))).toEqual(['a.txt', 'archived.zip']);
   expect(readdirSync(at('личная')), 'as its encrypted one is numbered').toEqual(['archived(1).zip', 'b.txt']);
 
-  // Nobody can write into this folder of the system, as on a read-only drive.
+  // This folder of the system is read-only, like some drives.
   const onDrive = `/proc/self/fd/${openSync(paths[0]!, 'r')}`;
   const { files } = await run([onDrive], { ...settings, selectedPath: aFolder('с диска') });
   expect(files[0]!.errorMsgs).toBeUndefined();
@@ -596,7 +596,7 @@ it('works on the other files when some fail, and deletes only what is safe elsew
   ]);
   expect([copied.result.resultStatus, existsSync(at('b'))]).toEqual(['Не удалось выполнить операцию', true]);
 
-  // The signature has room for its name on the way, and what is encrypted has none.
+  // The name is short enough for the signature, which is an intermediate file, but too long for the encrypted file.
   const long = aFile(`${'Ю'.repeat(122)}.txt`);
   const [{ errorMsgs: [error] = [] } = {}] = (await run([long], { processOperations: SIGN_AND_ENCRYPT }))
     .files;
@@ -627,7 +627,7 @@ it('gives up no file that was changed meanwhile, and archives none with an older
 it('works on what the user has agreed to, or on nothing: not on what others put into its place', async () => {
   const seen = (path: string) => {
     const { size, mtime } = statSync(path);
-    // As the page sends it.
+    // The page sends the time as text.
     return { path, size, mtime: mtime.toISOString() };
   };
   const exchange = (path: string) => {
@@ -661,7 +661,7 @@ it('signs nothing with a power of attorney that has changed since its check, or 
 
   const gone = at('нет.xml');
   const outcome = await run([at('a.txt')], { pathToMCHD: gone });
-  // Beside the document, "not found" would be said of that.
+  // The message must name the power of attorney. Otherwise, the document itself would seem to be missing.
   expect(causeInWords(outcome.files[0]!.errorMsgs![0]!)).toBe(`Нет доступа к файлу доверенности: ${gone}`);
 });
 
@@ -738,7 +738,7 @@ it('archives no signature beside the document of another folder that has its num
   const signProps = await getSignProps(found.find((one) => one.endsWith('.sig'))!);
   expect(signProps).toMatchObject([{ isValid: true }]);
 
-  // Each document gets a new signature, and one of them has an older one beside it.
+  // Each document gets a new signature, and one of them already has another one beside it.
   const signed = [aFile('2/акт.txt'), aFile('3/акт.txt'), path, at('1/акт.txt.sig')];
   const processOperations = { sign: true, archiving: true };
   await run(signed, { processOperations, signParams: DETACHED, selectedPath: aFolder('готово') });
@@ -763,7 +763,7 @@ it('keeps signatures beside their documents where those names are taken', async 
   expect(readdirSync(pathCopy)).toEqual(['a(1).txt', 'a(1).txt.sig', 'a.txt']);
   const attorneys = ['м(1).xml', 'м(1).xml.sig', 'м.xml'];
   expect(readdirSync(selectedPath)).toEqual(['a.txt', 'a.txt.sig', ...attorneys]);
-  // The next batch finds its copies there.
+  // The next batch reuses the copies of the power of attorney.
   await run([aFile('b.txt')], { selectedPath, ...attorney });
   expect(readdirSync(selectedPath)).toEqual(['a.txt', 'a.txt.sig', 'b.txt.sig', ...attorneys]);
 });

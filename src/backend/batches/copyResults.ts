@@ -12,8 +12,8 @@ interface Copied {
 }
 
 /**
- * Lays copies of what was made of a file into the folder that gets them, and one of the document beside a detached signature. The
- * printable form comes along where its source lies in a folder that will go.
+ * Copies the results of one file into `batch.pathCopy`, including the document of a detached signature. A PDF with a printed
+ * stamp is only copied if its source is in a temporary folder.
  */
 export async function copyResults(
   batch: Batch,
@@ -21,9 +21,9 @@ export async function copyResults(
   { main, files }: Made,
   source: FileInfo | undefined,
 ): Promise<Copied> {
-  // What lies there already needs no second one.
+  // The results are already in that folder.
   if (main && resolve(dirname(main)) === resolve(batch.pathCopy)) return { files: [] };
-  // The encrypted archive holds the document: nobody wants it readable beside that.
+  // The archive or encrypted file contains the document, which must not be copied unencrypted.
   const isAlone = batch.isEachArchived || batch.encrypt;
   const document = isAlone ? undefined : files.find(({ isOriginalFile }) => isOriginalFile);
   const forms = source?.fromTmpDir ? files.filter(({ isFinal, path }) => isFinal && path !== main) : [];

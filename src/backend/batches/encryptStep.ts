@@ -15,10 +15,11 @@ import type { Batch } from './Batch';
 import { archiveAsSigned } from './originals';
 import { folderFor, type Job, journalStep, type Made, pathsOf, saving, stepOf } from './steps';
 
-/** Encrypts what signing made of a file, or the file itself. */
+/** Encrypts the result of signing, or the file itself if it was not signed. */
 export async function encryptStep(batch: Batch, job: Job, signed: Made): Promise<Made> {
   const { filePath } = job.request;
-  // A power of attorney lies nowhere else in such a batch, also when a signature holds its document and needs no archive for that.
+  // With `isDetachedSignAndEncrypt`, the power of attorney is only saved inside the archive. So an archive is needed for it even
+  // if the signature contains its document.
   const isPair =
     !batch.isEachArchived &&
     signed.files.some(
@@ -30,19 +31,20 @@ export async function encryptStep(batch: Batch, job: Job, signed: Made): Promise
   const [{ name, path }] = encrypted as [ResultFileInfo];
   journalStep({ operation: 'Шифрование', title: name, text: `${filePath} → ${path}` });
 
-  // Final is by now only the stamped copy of the document.
+  // At this point, only the PDF with the printed stamp is final.
   const copies = signed.files.filter(({ isFinal }) => isFinal);
   const others = [...archive, ...signed.files.filter(({ isFinal }) => !isFinal)];
   if (!batch.isDeleting && !copies.some((copy) => isInTempFolder(copy.path))) {
     return { ...signed, files: [...others, ...encrypted, ...copies], main: path };
   }
-  // Nothing readable stays behind, or goes where the source does not stay. With a detached signature the copy lies in the encrypted archive already.
+  // The PDF with the printed stamp must not remain unencrypted, or be lost with a temporary folder. So it is encrypted too,
+  // unless it is already in the encrypted archive (`isPair`).
   let { remark } = signed;
   for (const copy of isPair ? [] : copies) {
     try {
       encrypted.push(...(await encrypt(batch, job, copy)));
     } catch (error) {
-      // The document itself is done, and has to be listed.
+      // Not thrown, because the document itself is encrypted and must be listed.
       const title = `Документ зашифрован, исходный файл не удалён: не зашифрована печатная форма: ${basename(filePath)}`;
       remark ??= { ...(error as ErrorMsg), title };
     }
@@ -74,7 +76,7 @@ function encrypt(
       turn,
       give,
     }).catch((error: ErrorMsg) => {
-      // What was made on the way lies where the user has never been.
+      // The original title may name an intermediate file, which the user does not know.
       throw { ...error, title };
     });
     return [...files];
@@ -85,8 +87,8 @@ function encrypt(
 const ARCHIVE = 'archived.zip';
 
 /**
- * A detached signature is of use only together with its document, and one file can be encrypted. All files of a batch make
- * archives of one name, which are numbered in the order of the files.
+ * Packs a detached signature together with its document, and encrypts the archive. All archives of a batch have the same name,
+ * and are numbered in the order of the files.
  */
 async function encryptPair(
   batch: Batch,
@@ -96,7 +98,7 @@ async function encryptPair(
   const task = stepOf('Архивирование', 'Не удалось выполнить архивирование');
   const part = await reporting(task, () => archivePair(batch, job, files));
   const readableOf = (path: string): string => join(dirname(part), basename(path, '.enc'));
-  /** Both get the same number. */
+  /** Gives the plain and the encrypted archive the same number. */
   const give = (file: string, free: string): Promise<void> =>
     giveNames(
       [
@@ -116,7 +118,10 @@ async function encryptPair(
   }
 }
 
-/** Beside the document, where nobody can read the archive who could not read that one; but the drive may be read-only. */
+/**
+ * Creates the archive beside the document, so that the same users can read both. Uses `workDir` if the archive is to be deleted,
+ * or if the drive of the document is read-only.
+ */
 async function archivePair(
   { isDeleting }: Batch,
   { request, workDir }: Job,

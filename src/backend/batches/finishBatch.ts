@@ -12,20 +12,19 @@ import type { Batch } from './Batch';
 import type { FileOutcome } from './processOneFile';
 import { besideSource, journalCancelled, stepOf } from './steps';
 
-/** One file of the batch and what became of it. */
 export interface FinishedFile {
   readonly filePath: string;
   readonly outcome: FileOutcome;
 }
 
-/** Nobody waits longer for a drive that has just fallen silent: all is written. */
+/** All results are written, so the user need not wait longer for a drive that does not respond. */
 const FLUSHING_MS = 5000;
 
 const hasFailed = ({ outcome }: FinishedFile): boolean => outcome.error !== undefined && !outcome.isMinor;
 
 /**
- * Makes the archive of the batch, and deletes what is not wanted any more once all is written: neither of them after
- * `stop`. Never fails.
+ * Creates the archive of the batch. When all results are written, deletes the files that are no longer wanted. Does neither after
+ * `stop`, and never rejects.
  */
 export async function finishBatch(
   batch: Batch,
@@ -41,7 +40,7 @@ export async function finishBatch(
   const archive = isArchived
     ? await archiveBatch(batch, { files: placesOf(files), originals, stop })
     : withoutArchive(batch, files, stop);
-  // Before their sources go, which may lie on another drive.
+  // The results must be on the disk before their source files are deleted, which may be on another drive.
   if (!stop?.aborted) await waitAtMost(FLUSHING_MS, flushResults(batch, files));
   if (stop?.aborted) return endStopped(files, archive.archives);
 
@@ -60,14 +59,16 @@ export async function finishBatch(
   };
 }
 
-/** Whoever has heard that his files are signed finds them there also when the power fails right after. */
+/** Ensures that the results still exist if the power fails right after the user is told that their files are signed. */
 async function flushResults(batch: Batch, files: readonly FinishedFile[]): Promise<void> {
   const own = files.map(({ filePath }) => batch.selectedPath || dirname(filePath));
   for (const folder of new Set([...own, batch.folder, batch.pathCopy]))
     if (folder !== '' && !isInTempFolder(folder)) await flushNames(folder);
 }
 
-/** The other files are done, and whoever reads of the failed ones alone would look for them in an archive. */
+/**
+ * If some files have failed, reports that there is no archive. Otherwise, the user would look for the other files in an archive.
+ */
 function withoutArchive(batch: Batch, files: readonly FinishedFile[], stop?: AbortSignal): typeof NO_ARCHIVE {
   const failures = files.filter(hasFailed).length;
   if (!batch.archiving || stop?.aborted || failures === 0 || failures === files.length) return NO_ARCHIVE;
@@ -78,7 +79,7 @@ function withoutArchive(batch: Batch, files: readonly FinishedFile[], stop?: Abo
   };
 }
 
-/** The files for the archive, each with the place that it would have beside its source. */
+/** Maps each file for the archive to the path that it would have beside its source, which determines its name. */
 const placesOf = (files: readonly FinishedFile[]): ReadonlyMap<string, string> =>
   new Map(
     files.flatMap(({ filePath, outcome }) =>
@@ -104,7 +105,7 @@ export function statusOf(isAnythingWrong: boolean, isNothingDone: boolean): Resu
   return isNothingDone ? 'Не удалось выполнить операцию' : 'Операция выполнена с ошибками';
 }
 
-/** Never the power of attorney, nor a file that the batch has failed to work on. */
+/** Returns the files to delete. Never includes the power of attorney, or a file that could not be processed. */
 function unwantedPaths(
   batch: Batch,
   files: readonly FinishedFile[],
@@ -125,12 +126,12 @@ const isLink = (path: string): Promise<boolean> =>
   );
 
 async function deleteAll(paths: Iterable<string>, originals: readonly FileInfo[]): Promise<ErrorMsg[]> {
-  // A file may stand in the batch twice: its first sight counts.
+  // A file may be in the batch twice. Its first state counts.
   const before = new Map(originals.toReversed().map((file) => [resolve(file.path), file]));
   const errors: ErrorMsg[] = [];
   for (const path of paths) {
     const remove = async () => {
-      // Only the link would go, and whoever wanted the document deleted would believe that it is.
+      // Deleting a link would keep the document, although the user wants it deleted.
       if (await isLink(path)) throw new Error(`Это ссылка, сам файл остался в ${await realpath(path)}`);
       const original = before.get(path);
       if (original) await expectUnchanged(original);

@@ -3,7 +3,7 @@ import type { FileInfo } from '../../types/fileInfo';
 import { archiveFiles, type ArchiveOptions } from '../crypto/archiveFiles';
 import { expectUnchanged } from '../files';
 
-/** Archives detached signatures with their documents, provided that these are still the ones that were signed. */
+/** Packs documents and their detached signatures into an archive. Throws if a document has changed since it was signed. */
 export async function archiveAsSigned(
   files: readonly string[],
   documents: readonly FileInfo[],

@@ -11,15 +11,14 @@ import { failed, type FileOutcome, processOneFile } from './processOneFile';
 import { serializeByKey, forEachConcurrent } from '../concurrency';
 import { cancelled, type Job } from './steps';
 
-/** Sends the page a message under a name that it listens to. */
+/** Sends a message to the page. */
 export type Tell = <K extends keyof PageChannels>(channel: K, data: PageChannels[K]) => void;
 
 type TellOutcome = (outcome: FileOutcome, request: ProcessFileRequest) => void;
 
 /**
- * Signs, stamps, archives, encrypts and copies files as their requests say. The page gets one message for each file,
- * in the order of the requests, and one for the whole batch. Never fails; after `stop` no further file is begun, and those
- * under way are given up.
+ * Signs, stamps, archives, encrypts and copies files as requested. The page gets one message for each file, in the order of the
+ * requests, and one for the whole batch. Never rejects. Aborting `stop` cancels all files that are not finished.
  */
 export async function processFile(
   requests: readonly ProcessFileRequest[],
@@ -51,7 +50,7 @@ async function runBatch(
   const carryAttorney = attorneyCarrier(batch);
   const listed = attorneyLister(batch);
   const finished: FinishedFile[] = [];
-  // Results of one name get their numbers in the order of the requests.
+  // Results with the same name are numbered in the order of the requests.
   const work = serializeByKey(
     ({ request }: Item) => basename(request.filePath),
     async (item) => {
@@ -65,13 +64,14 @@ async function runBatch(
     const outcome = { ...made, files: made.files && listed(made.files) };
     if (outcome.error && !stop?.aborted) report(outcome.error, {});
     tellOutcome(outcome, request);
-    // The page knows what it lists. Certificates of tens of thousands of signers would fill the memory until the last file.
+    // The page already has the list of results. With tens of thousands of files, the certificates of their signers would fill the
+    // memory.
     finished.push({ filePath: request.filePath, outcome: { ...outcome, files: undefined } });
   });
   return finishBatch(batch, finished, stop);
 }
 
-/** The page counts the files that it has heard of, so each of them gets the record. */
+/** Sends the error for each file, because the page expects one message for each of them. */
 function refuseBatch(
   cause: unknown,
   requests: readonly ProcessFileRequest[],

@@ -14,17 +14,18 @@ import { encryptStep } from './encryptStep';
 import { signStep } from './signStep';
 import { type Job, type Made, pathsOf, stepOf } from './steps';
 
-/** What became of one file of a batch. */
 export interface FileOutcome {
-  /** What the page is to list; nothing for a file that has failed. */
+  /** Files that the page lists. Undefined if the file has failed. */
   readonly files?: readonly ResultFileInfo[];
   readonly error?: ErrorMsg;
-  /** Only a stamp is missing, or the file in the batch's archive: the batch goes on as if nothing had happened. */
+  /**
+   * Only the printed stamp is missing, or the file is missing from the archive. The batch continues as if nothing had happened.
+   */
   readonly isMinor?: boolean;
-  /** The file itself and the document of a detached signature, as they were before anything was made of them. */
+  /** State of the file, and of the document of a detached signature, before they were processed. */
   readonly originals: readonly FileInfo[];
   readonly toArchive: readonly string[];
-  /** Not wanted any more once all that was made of the file is on the disk, the batch's archive included. */
+  /** Files to delete once all results are written, including the archive of the batch. */
   readonly toDelete: readonly string[];
 }
 
@@ -35,7 +36,7 @@ export const failed = (error: ErrorMsg): FileOutcome => ({
   toDelete: [],
 });
 
-/** Carries one file through the operations of its batch. Never fails, and deletes nothing but its own work on the way. */
+/** Signs, encrypts and copies one file, as its batch requires. Never rejects, and deletes only its own intermediate files. */
 export async function processOneFile(
   batch: Batch,
   carryAttorney: CarryAttorney,
@@ -85,7 +86,7 @@ async function makeAll(batch: Batch, carryAttorney: CarryAttorney, job: Job): Pr
   return copied.error ? { ...all, error: copied.error, isMinor: false, toDelete: [] } : all;
 }
 
-/** Without signing, the archive of the batch takes the files as they are. */
+/** For batches that archive files without signing them: the source file itself goes into the archive. */
 async function takeSource(batch: Batch, { filePath, confirmed }: Job['request']): Promise<FileOutcome> {
   const without = (error: ErrorMsg): FileOutcome => ({ ...failed(error), files: [], isMinor: true });
   const source = await statIfExists(filePath).catch(() => undefined);
@@ -111,7 +112,7 @@ function filesForArchive(batch: Batch, files: readonly ResultFileInfo[]): string
   );
 }
 
-/** What stands in the batch's archive need not lie elsewhere; without one, the listed results stay. */
+/** Returns the files to delete. Listed results are kept, unless they are in the archive of the batch. */
 function unwanted(batch: Batch, paths: readonly string[], listed: readonly ResultFileInfo[]): string[] {
   if (!batch.isDeleting) return [];
   const results = new Set(batch.archiving ? [] : pathsOf(listed));

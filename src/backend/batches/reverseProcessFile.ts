@@ -11,8 +11,8 @@ import type { Tell } from './processFile';
 import { serializeByKey, forEachConcurrent } from '../concurrency';
 
 /**
- * Takes each file one step apart: out of its signature, its encryption or its archive. The page gets one message for
- * each file, as soon as that is done, and one for all. After `stop` no further file is begun.
+ * Removes the signature of each file, decrypts it or unpacks it, whichever comes first. The page gets a message as soon as a file
+ * is done, and one for all files at the end. After `stop`, no further file is processed.
  */
 export async function reverseProcessFile(
   { files, unzipNeeded }: ReverseBatch,
@@ -22,14 +22,14 @@ export async function reverseProcessFile(
   const [first] = files;
   if (!first) return;
   let failures = 0;
-  // Files of one name get their counters in the order of the requests.
+  // Files with the same name are numbered in the order of the requests.
   const work = serializeByKey(
     ({ filePath }: ReverseProcessRequest) => basename(filePath),
     async ({ filePath, tmpDirName, callbackChannel }) => {
       const result = stop?.aborted
         ? { data: [], errorMsgs: [cancelled(filePath)] }
         : await withAbortSignal(stop, () => reverseProcess([filePath], tmpDirName, unzipNeeded, true));
-      // Nobody waits for a large archive that stands before his own.
+      // Sent at once, not in the order of the files, so that a large archive does not delay the results of other files.
       tell(`reverseProcessFile::${callbackChannel}`, result);
       return result;
     },

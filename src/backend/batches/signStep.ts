@@ -14,13 +14,13 @@ import { archiveAsSigned } from './originals';
 import { serializeByKey } from '../concurrency';
 import { folderFor, type Job, journalStep, type Made, pathsOf, saving, stepOf } from './steps';
 
-/** A further signature goes into the file itself: of two at once, one would be lost. */
+/** If the file already is a signature, the new one is added to it. Two at the same time would overwrite each other. */
 const signInTurn = serializeByKey(({ filePath }: SignOrder) => resolve(filePath), signFile);
 
 const isRefused = (error: unknown): boolean =>
   ['EACCES', 'EPERM', 'EROFS'].includes((error as NodeJS.ErrnoException).code!);
 
-/** Signs one file; gives the signature, or its archive, first, then all that goes with it. */
+/** Signs one file. The first of the returned files is the signature, or the archive that contains it. */
 export async function signStep(
   batch: Batch,
   carryAttorney: CarryAttorney,
@@ -33,7 +33,7 @@ export async function signStep(
     if (!batch.hasSignerExpired && isPast(batch.signer!.notAfter)) {
       throw new Error('Срок действия сертификата подписи истёк во время операции');
     }
-    // Comes first: whoever heard of a failure after signing would sign once more.
+    // Must come first: if this failed after signing, the user would sign the file again.
     const attorney = await carryAttorney(folderFor(batch, request));
     const { files, remark: doubt } = await signInTurn({
       certPkiObject: batch.signer!,
@@ -50,12 +50,13 @@ export async function signStep(
     remark = doubt && report(doubt, task);
     const all = [...files, ...attorney];
     if (isAddStampToPdf && isPdfExtension(extname(filePath))) {
-      // The batch deletes no source about which there is anything to say.
+      // The batch does not delete the source file if there is any error or remark.
       const lack = batch.isDeleting
         ? 'исходный файл не удалён: не создана печатная форма'
         : 'не создана только печатная форма';
       const title = `Документ подписан, ${lack}: ${basename(filePath)}`;
-      // What lay beside a source that goes would go as well. Where that is encrypted, nobody wants a readable copy of it.
+      // If the source file will be deleted, the stamped copy is saved in another folder, as the whole folder may be deleted. An
+      // encrypted document must not leave a readable copy.
       const isSourceGoing = batch.isDeleting || isInTempFolder(filePath);
       const elsewhere = (batch.encrypt ? workDir : batch.selectedPath) || undefined;
       const stampInto = (folder?: string) => stampToFile({ filePath, pdfArbitraryArea: imageArea, folder });
@@ -80,7 +81,7 @@ export async function signStep(
       };
       await reporting(stepOf('Подпись', title), () => stamp().catch(withTitle)).then(
         (copy) => all.push({ ...copy, isFinal: true }),
-        // The document is signed: signed once more, it would have two signatures.
+        // Only a remark, because the document is signed. After an error, the user would sign it again.
         (error: ErrorMsg) => (remark = error),
       );
     }

@@ -12,7 +12,7 @@ import type { Batch } from './Batch';
 
 const SERVICE = SECTION.documents;
 
-/** One step of a batch; what goes wrong in it is filed under its operation. */
+/** Describes one step of a batch for error records. */
 export const stepOf = (operation: string, title: string): Task => ({
   functionName: 'processFile',
   title,
@@ -22,17 +22,20 @@ export const stepOf = (operation: string, title: string): Task => ({
 
 const CANCELLED = { service: SERVICE, title: 'Операция отменена' };
 
-/** For a file that is not begun any more, or given up on its way. */
+/** Returns the error record for a file that was not processed because the user has stopped the batch. */
 export const cancelled = (filePath: string): ErrorMsg => failure({ ...CANCELLED, text: filePath });
 
-/** One line of the journal for the whole of a batch that was stopped. */
+/** Writes a single journal entry for a batch that the user has stopped. */
 export const journalCancelled = (done: number, all: number): void =>
   logger.info(failure({ ...CANCELLED, text: `Обработано файлов: ${done} из ${all}` }));
 
-/** Tells the journal of a step that was done. */
+/** Writes a completed step to the journal. */
 export const journalStep = (record: ErrorMsg): void => logger.info(failure({ ...record, service: SERVICE }));
 
-/** Runs a step that saves results. If their folder is deleted during the batch, no source must seem to be missing. */
+/**
+ * Runs a step that saves results. If their folder was deleted during the batch, throws an error that says so. The original error
+ * would seem to be about the source file.
+ */
 export async function saving<T>({ selectedPath }: Batch, step: () => Promise<T>): Promise<T> {
   try {
     return await step();
@@ -42,29 +45,29 @@ export async function saving<T>({ selectedPath }: Batch, step: () => Promise<T>)
   }
 }
 
-/** One file on its way through a batch. */
+/** One file that is being processed in a batch. */
 export interface Job {
   readonly request: ProcessFileRequest;
-  /** For what is made of the file on the way, in batches with several steps. */
+  /** Folder for intermediate files, in batches with several steps. */
   readonly workDir?: string;
-  /** Resolves when all earlier files of the batch are done: results of one name then get their numbers in order. */
+  /** Resolves when all earlier files of the batch are done, so that results with the same name are numbered in order. */
   readonly turn: () => Promise<void>;
 }
 
 export interface Made {
   readonly files: readonly ResultFileInfo[];
-  /** The file that all was done for: the signature, its archive or the encrypted file. */
+  /** Path of the main result: the signature, its archive or the encrypted file. */
   readonly main?: string;
-  /** What went wrong beside it, and does not lessen it. */
+  /** A problem that does not affect the main result. */
   readonly remark?: ErrorMsg;
 }
 
 export const pathsOf = (files: readonly ResultFileInfo[]): string[] => files.map(({ path }) => path);
 
-/** Where the results of one file go. */
+/** Returns the folder for the results of one file. */
 export const folderFor = (batch: Batch, { filePath }: ProcessFileRequest): string =>
   batch.selectedPath || dirname(filePath);
 
-/** Where a result would lie beside its source: that tells which of them belong together. */
+/** Returns the path that a result would have beside its source. These paths tell which results belong together. */
 export const besideSource = (filePath: string, result: string): string =>
   join(dirname(filePath), basename(result));

@@ -5,12 +5,12 @@ interface Question {
   readonly cancel: () => void;
 }
 
-/** What this worker has asked the user, by the id that the answer will carry. */
+/** Open questions to the user, by the id of the answer. */
 const questions = new Map<string, Question[]>();
 
 /**
- * Waits for the user's one answer under the id `channelName`, or for the loss of the page that was asked. Gives what ends
- * the wait.
+ * Waits for the user's answer with the id `channelName`; calls `onPageLost` if the page crashes. Returns a function that stops
+ * the waiting.
  */
 export function setupBackendListener<T>(
   channelName: string,
@@ -28,14 +28,14 @@ export function setupBackendListener<T>(
 
 export const isAsked = (channelName: string): boolean => questions.has(channelName);
 
-/** An answer is heard by everybody who waits under its id, and by nobody a second time. */
+/** Passes an answer to all listeners for its id, and removes them. */
 export function takeAnswer({ callId, params }: BackendCall): void {
   const asked = questions.get(callId) ?? [];
   questions.delete(callId);
   for (const { answer } of asked) answer(params);
 }
 
-/** The page that was asked is gone: nobody will answer. */
+/** Cancels all questions, because the page that showed them has crashed. */
 export function cancelQuestions(): void {
   const asked = [...questions.values()].flat();
   questions.clear();

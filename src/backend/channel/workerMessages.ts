@@ -10,7 +10,7 @@ import type {
 import type { Autosynchronizer } from '../Autosynchronizer';
 import { forceExit } from '../forceExit';
 
-/** The worker's side of the channel to the main process. */
+/** Sends a message from this worker to the main process. */
 function post(message: WorkerMessage): void {
   if (!process.send || !process.connected) {
     console.error(`No channel to the main process: ${message.type} is not sent`);
@@ -44,29 +44,31 @@ export function callMainApi<K extends keyof MainRequests>(
   post({ type: 'mainRequest', functionName, data: data[0] });
 }
 
-/** The mailer worker hears only the wish to fetch mail now, and never answers. */
+/** The mailer worker only handles calls of `syncMail`, and never answers. */
 export function setupApiProcessingForMailer(mailer: Pick<Autosynchronizer, 'forceNextSync'>): void {
   process.on('message', (call: BackendCall) => {
     if (!call.targeted && call.functionName === 'syncMail') mailer.forceNextSync();
   });
 }
 
-/** As long as the main process waits for a worker that it stops. When it has died, nobody else would end this one. */
-const FINISH_PATIENCE_MS = 3000;
+/**
+ * As long as the main process waits before it kills a worker. If the main process has crashed, only this timeout ends the worker.
+ */
+const FINISH_TIMEOUT_MS = 3000;
 
 /**
- * Ends this worker when the main process closes the channel or is gone; runs under way may finish first. Ctrl+C and the
- * system's shutdown reach every process: the main one still has letters for this one to store.
+ * Ends this worker after `finish` when the main process closes the channel or crashes. Signals such as Ctrl+C reach all processes
+ * and are ignored here: the main process may still need this worker to store letters.
  */
 export function endWithMainProcess(finish: () => Promise<unknown>): void {
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => {});
   const end = (): void => {
-    setTimeout(forceExit, FINISH_PATIENCE_MS);
+    setTimeout(forceExit, FINISH_TIMEOUT_MS);
     void finish()
       .catch((error: unknown) => console.error(error))
       .finally(forceExit);
   };
-  // The main process may have gone while this one was still loading.
+  // The main process may have ended while this worker was starting.
   if (process.connected) process.on('disconnect', end);
   else end();
 }

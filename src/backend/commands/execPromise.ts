@@ -4,8 +4,8 @@ import { promisify } from 'node:util';
 const run = promisify(execFile);
 
 /**
- * Runs a program and gives what it printed. Arguments stay apart from the program's name, so no shell reads
- * them. Fails with the system's error, also after a minute; the program is then stopped.
+ * Runs a program without a shell and returns its output. Rejects with the system's error, also if the program is killed after
+ * `timeout` milliseconds.
  */
 export async function execPromise(program: string, args: readonly string[] = [], timeout = 60_000) {
   const { stdout } = await run(program, args, { timeout, windowsHide: true, maxBuffer: 64 * 1024 * 1024 });

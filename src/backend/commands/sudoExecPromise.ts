@@ -3,7 +3,7 @@ import { execPromise } from './execPromise';
 /** The user may need a while to type the password. */
 const PROMPT_MS = 10 * 60_000;
 
-// The arguments of the script reach the command quoted, each as one word.
+// `quoted form of` escapes each argument, because `do shell script` runs a shell.
 const MAC_SCRIPT = `on run argv
   set command to ""
   repeat with part in argv
@@ -16,7 +16,7 @@ const WINDOWS_SCRIPT = `$program, $rest = $args
 $quoted = @($rest | ForEach-Object { '"' + $_ + '"' })
 exit (Start-Process $program -ArgumentList $quoted -Verb RunAs -WindowStyle Hidden -Wait -PassThru).ExitCode`;
 
-/** Runs a program with the rights of the administrator, behind the system's own password prompt. */
+/** Runs a program as administrator, after the system's password prompt. */
 export function sudoExecPromise(program: string, args: readonly string[]): Promise<string> {
   const command = [program, ...args];
   switch (process.platform) {
@@ -33,5 +33,5 @@ export function sudoExecPromise(program: string, args: readonly string[]): Promi
   }
 }
 
-/** A PowerShell text in which nothing is replaced. */
+/** Quotes a text for PowerShell, so that it expands no variables in it. */
 const asLiteral = (word: string) => `'${word.replaceAll("'", "''")}'`;

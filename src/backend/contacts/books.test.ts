@@ -42,7 +42,7 @@ const save = (contact: LocalContact, parentId: number): number => {
   return id!;
 };
 
-/** Names of contacts, and of groups with what is in them. */
+/** Names of contacts, and of groups with their content. */
 const treeOf = (id: number): unknown[] => [
   ...contactsIn(id).map(({ name }) => name),
   ...dataBase.getChildGroups(id).map((group) => ({ [group.name]: treeOf(group.id) })),
@@ -118,7 +118,7 @@ it('exports with the built-in address book whom an earlier version has left in n
   dataBase.run(
     `DELETE FROM GroupByContact WHERE contactId = (SELECT id FROM local_contacts WHERE name = 'Нигде')`,
   );
-  // Their cards could name certificates without their text, which have left the store since.
+  // Contacts of earlier versions may only have the hash of a certificate that is no longer in the store.
   const lost = { type: 'CERTIFICATE', hash: 'ab'.repeat(20) } as const;
   save({ name: 'С сертификатами', certificates: [lost, {}, certificate] }, 0);
   const path = join(tmpdir(), 'built-in.vcf');

@@ -15,8 +15,8 @@ import { dataBase } from '../singletons';
 import { joinContacts } from './joinContacts';
 
 /**
- * Local contacts that share an e-mail address, outside the basket. Each contact stands in one group only: that of the
- * first address which it shares.
+ * Groups local contacts that share an e-mail address, without those in the basket. A contact is only in the group of the first
+ * address that it shares.
  */
 export function getContactsGroupArr(): DuplicateContactsGroup[] {
   const rows = dataBase.rows<{ id: number; emailArr: string | null }>(
@@ -45,8 +45,8 @@ export function getContactsGroupArr(): DuplicateContactsGroup[] {
 }
 
 /**
- * Folds each group into one contact and deletes the others. Contacts that have gone or have another address by now are
- * left alone. A group that fails holds up no other.
+ * Merges each group into one contact and deletes the others. Skips contacts that were deleted or no longer have the address. If a
+ * group fails, the others are still merged.
  */
 export function mergeContacts(orders: readonly MergeOrder[]): {
   readonly contacts: MergedContacts;

@@ -25,7 +25,7 @@ import { LANDLINE, landlineOf } from './cards/landline';
 import { cardOf } from './cards/localContactsTovCard';
 import { getContactPhoto } from './getContactPhoto';
 
-/** Writes a file of cards; gives how many there are. */
+/** Writes contacts and groups to a vCard file. Returns the number of cards. */
 export async function exportContacts({
   path,
   bookId,
@@ -42,13 +42,13 @@ export async function exportContacts({
   return cards.length;
 }
 
-/** A card that is made when its turn has come: all at once, those of thousands would hold others up. */
-type LateCard = () => VCard | Promise<VCard>;
+/** Builds a card only when it is written, because building thousands at once would block the worker. */
+type LazyCard = () => VCard | Promise<VCard>;
 
 const AT_ONCE = 100;
 
-/** The content of a file of cards, piece by piece. */
-async function* writeVCards(cards: readonly LateCard[]): AsyncGenerator<string> {
+/** Yields the content of a vCard file in chunks. */
+async function* writeVCards(cards: readonly LazyCard[]): AsyncGenerator<string> {
   for (let start = 0; start < cards.length; start += AT_ONCE, await nextTurn()) {
     const texts: string[] = [];
     for (const card of cards.slice(start, start + AT_ONCE)) texts.push(writeVCard(await card()));
@@ -57,14 +57,14 @@ async function* writeVCards(cards: readonly LateCard[]): AsyncGenerator<string> 
 }
 
 /**
- * Cards tell all phones alike: that of the office has a mark of our own. They have no place for its extension, either. In a file,
- * which people read too, it stands behind its number.
+ * Returns the card of a contact for a file. vCard has no field for a landline and its extension: the number is marked with
+ * `X-LANDLINE`, and the extension is part of its text.
  */
 const fileCardOf = (contact: LocalContact): VCard => withLandline(cardOf(contact), contact);
 
 function withLandline(card: VCard, contact: LocalContact = {}): VCard {
   const text = landlineOf(contact);
-  // There may be an extension alone.
+  // `text` may be only an extension.
   const number = landlineOf({ cityNumber: contact.cityNumber });
   if (!number) return text ? [...card, property('TEL', text, LANDLINE)] : card;
   const isLandline = (one: VCardProperty): boolean =>
@@ -74,7 +74,7 @@ function withLandline(card: VCard, contact: LocalContact = {}): VCard {
   );
 }
 
-/** The card of a stored contact of any source. In a CardDAV account it has one, which holds more than it shows. */
+/** Returns the card of a stored contact. The stored card of a CardDAV contact has more fields than the contact. */
 export async function cardOfContact(id: number | string): Promise<VCard> {
   const row = contactRowId(id);
   switch (contactType(id)) {
@@ -90,7 +90,7 @@ export async function cardOfContact(id: number | string): Promise<VCard> {
   }
 }
 
-/** Directories publish certificates also within signed messages, and other things beside them. */
+/** LDAP directories may store certificates inside signed messages, and also other data, which is left out. */
 async function cardOfPerson(person: LocalContact): Promise<VCard> {
   const found = await Promise.allSettled(
     (person.certificates ?? []).map(({ x509 }) => certificatesIn(x509!)),
@@ -99,7 +99,7 @@ async function cardOfPerson(person: LocalContact): Promise<VCard> {
   return cardOf({ ...person, certificates: [...new Set(texts)].map((x509) => ({ x509 })) });
 }
 
-/** What a file is called that holds only this card: "АннаИвановнаПетрова", or "anna" of her address. */
+/** Returns the file name for a single card, without extension: "АннаИвановнаПетрова", or "anna" from the e-mail address. */
 export function fileNameOf(card: VCard): string {
   const [[surname = '', name = '', middleName = ''] = []] = propertiesOf(card, 'N').map(componentsOf);
   const [fullName] = propertiesOf(card, 'FN').map(textOf);
@@ -107,33 +107,35 @@ export function fileNameOf(card: VCard): string {
   return name + middleName + surname || fullName || email?.replace(/@.*/s, '') || 'abook';
 }
 
-/** The cards of an address book: its own contacts first, then group by group down the tree. */
-function addressBookTovCard(id: number): LateCard[] {
+/**
+ * Returns the cards of an address book: first the contacts that are in no group, then each group with its contacts and subgroups.
+ */
+function addressBookTovCard(id: number): LazyCard[] {
   dataBase.getLocalAddressBookById(id);
-  const given = new Set<string>();
-  return [...lateCards(contactsIn(id, given)), ...buildTree(id, given)];
+  const usedUids = new Set<string>();
+  return [...lazyCards(contactsIn(id, usedUids)), ...buildTree(id, usedUids)];
 }
 
-const lateCards = (contacts: readonly LocalContact[]): LateCard[] =>
+const lazyCards = (contacts: readonly LocalContact[]): LazyCard[] =>
   contacts.map((contact) => () => fileCardOf({ ...contact, photo: getContactPhoto(contact.id!) }));
 
-const buildTree = (parentId: number, given: Set<string>): LateCard[] =>
+const buildTree = (parentId: number, usedUids: Set<string>): LazyCard[] =>
   dataBase.getChildGroups(parentId).flatMap(({ id, name, UID }) => {
-    const contacts = contactsIn(id, given);
+    const contacts = contactsIn(id, usedUids);
     const members = [...contacts, ...dataBase.getChildGroups(id)].map((member) => member.UID!);
-    return [...lateCards(contacts), () => groupCard(UID, name, members), ...buildTree(id, given)];
+    return [...lazyCards(contacts), () => groupCard(UID, name, members), ...buildTree(id, usedUids)];
   });
 
 /**
- * A group names its members by their identifiers. Files of other programs bring some that several people share: `given` are
- * those that others have already.
+ * Returns the contacts of a group. Groups refer to their members by UID, so a contact gets a new UID if another one has the same
+ * (`usedUids`), as in files of other programs.
  */
-const contactsIn = (parentId: number, given: Set<string>): LocalContact[] =>
+const contactsIn = (parentId: number, usedUids: Set<string>): LocalContact[] =>
   [...dataBase.getChildContacts(parentId), ...(parentId === 0 ? dataBase.getStrayContacts() : [])]
     .map(toLocalContact)
     .filter(({ isInTheBasket }) => !isInTheBasket)
     .map((contact) => {
-      const UID = contact.UID && !given.has(contact.UID) ? contact.UID : uuidv4();
-      given.add(UID);
+      const UID = contact.UID && !usedUids.has(contact.UID) ? contact.UID : uuidv4();
+      usedUids.add(UID);
       return { ...contact, UID };
     });

@@ -4,7 +4,7 @@ import { AddressBookType } from '../../constants/addressBooks';
 import { contactRowId, contactType } from '../../shared/contacts/contactIds';
 import { dataBase } from '../singletons';
 
-/** As an address, mostly a "data:" one. */
+/** Returns the photo as a URL, usually a `data:` URL. */
 export function getContactPhoto(id: number | string): string | null | undefined {
   const row = contactRowId(id);
   switch (contactType(id)) {

@@ -15,15 +15,15 @@ import { isGroupCard, membersOf, uidOf } from './cards/groupCards';
 import { takeLandline } from './cards/landline';
 import { getContactsGroupArr } from './duplicates';
 
-/** Puts the contacts of a file into a local address book, in the groups that the file names: all of them or none. */
+/** Imports the contacts and groups of a vCard file into a local address book, either all or none. */
 export async function vCardToLocalContacts(path: string, bookId: number): Promise<VCardImportResult> {
   await statIfExists(path);
   const cards = readVCards(await readFile(path));
-  // Each step takes long with thousands of contacts: others get their turn in between.
+  // With thousands of contacts each step takes long, so let other tasks of the process run in between.
   await nextTurn();
   const people = cards.filter((card) => !isGroupCard(card));
   const read = await convertVcardToLocalContacts(people);
-  const contacts = read.map((contact, index) => takeLandline(contact, people[index]!)).filter(isAnybody);
+  const contacts = read.map((contact, index) => takeLandline(contact, people[index]!)).filter(hasContent);
   await nextTurn();
   storeTree(contacts, cards.filter(isGroupCard), bookId);
   await nextTurn();
@@ -35,8 +35,8 @@ export async function vCardToLocalContacts(path: string, bookId: number): Promis
   };
 }
 
-/** An empty card would become a line without a word in the list. */
-const isAnybody = ({
+/** False for an empty card, which would be an empty row in the list. */
+const hasContent = ({
   surname,
   name,
   middleName,
@@ -62,7 +62,7 @@ function storeTree(contacts: readonly LocalContact[], groupCards: readonly VCard
   const members = groupCards.map(membersOf);
   const named = new Set(members.flat());
 
-  // A group that names an identifier means the contact of its own file, not the one that has it already.
+  // A group refers to the contact in its own file. If a stored contact has the same UID, the new one gets another.
   const isTaken = (UID: string): boolean => named.has(UID) && storedContacts.has(UID);
   const storeContacts = dataBase.prepareNewContacts(
     contacts.map((contact) =>
@@ -92,7 +92,8 @@ function storeTree(contacts: readonly LocalContact[], groupCards: readonly VCard
       dataBase.putContactsIntoGroup([...new Set(people)], groupId);
       for (const uid of members[index]!) {
         const subgroup = newGroups.get(uid) ?? storedGroups.get(uid);
-        // A subgroup belongs to the first group that names it. A group that would lie in itself stays where it is.
+        // A subgroup belongs to the first group that lists it. `groupByGroup` throws if a group would contain itself; it then
+        // stays where it is.
         if (subgroup === undefined || placed.has(subgroup)) continue;
         const { status } = trySavepoint(dataBase, () => dataBase.groupByGroup(subgroup, groupId));
         if (status === 'fulfilled') placed.add(subgroup);

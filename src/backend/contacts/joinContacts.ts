@@ -10,11 +10,11 @@ import { landlineOf } from './cards/landline';
 
 type Field = keyof LocalContact;
 
-/** An address is one thing: parts of two would lead to a place that does not exist. */
+/** Merged only as a whole, because parts of two addresses would make one that does not exist. */
 const PLACE = ['address', 'city', 'region', 'postIndex'] as const satisfies Field[];
 const NAMES: readonly Field[] = ['surname', 'name', 'middleName'];
 const JOB = ['organization', 'organizationUnit', 'title'] as const satisfies Field[];
-/** Of these each contact has its own, or they are said elsewhere in it. */
+/** Fields that `missingDetails` does not copy into the note as text. It adds the birthday separately. */
 const OWN: readonly Field[] = [
   'id',
   'UID',
@@ -26,19 +26,16 @@ const OWN: readonly Field[] = [
   'type',
   'adressBookId',
 ];
-/** Put together below, part by part. */
+/** Fields that have their own merge functions below. */
 const APART: readonly Field[] = [...PLACE, ...JOB, 'cityNumber', 'extension', 'note'];
 
-/**
- * One contact that has all that both know. What the kept one says itself wins; what the other says otherwise and has no
- * field to stand in goes into the note.
- */
+/** Merges two contacts. Where they differ, `kept` wins, and values of `other` that fit into no field are added to the note. */
 export function joinContacts(kept: LocalContact, other: LocalContact): LocalContact {
   const missing = Object.entries(other).filter(
     ([key, value]) =>
       isEmpty(kept[key as Field]) &&
       !APART.includes(key as Field) &&
-      // The whole name may stand in one field.
+      // `kept` may have the full name in one field.
       !(NAMES.includes(key as Field) && isSaid(String(value ?? ''), kept)),
   );
   const joined = {
@@ -50,7 +47,7 @@ export function joinContacts(kept: LocalContact, other: LocalContact): LocalCont
     emailArr: joinLists(kept.emailArr, other.emailArr, valueOf),
     certificates: addCertificates(kept.certificates ?? [], other.certificates),
   };
-  return { ...joined, note: joinNotes(kept.note, other.note, unsaidIn(joined, other)) };
+  return { ...joined, note: joinNotes(kept.note, other.note, missingDetails(joined, other)) };
 }
 
 const isEmpty = (value: unknown): boolean => !value || value === EMPTY_PHONE;
@@ -60,11 +57,11 @@ const valueOf = ({ value }: ContactValue): string => value;
 const partsOf = (contact: LocalContact, fields: readonly Field[]): LocalContact =>
   Object.fromEntries(fields.map((field) => [field, contact[field]]));
 
-/** The second contact says of these fields all that the first one says. */
+/** Whether each of the fields is empty in `one`, or the same as in `whole`. */
 const isWithin = (one: LocalContact, whole: LocalContact, fields: readonly Field[]): boolean =>
   fields.every((field) => isEmpty(one[field]) || textOf(one[field]) === textOf(whole[field]));
 
-/** Nobody has the position that he has in one firm in another one, too. */
+/** Merges company, unit and position. If they contradict each other, they are merged only within the same company. */
 function joinJobs(kept: LocalContact, other: LocalContact): LocalContact {
   const isOneFirm = !isEmpty(kept.organization) && textOf(kept.organization) === textOf(other.organization);
   const areDifferent = JOB.some((field) => !isEmpty(other[field]) && !isWithin(kept, other, [field]));
@@ -75,25 +72,25 @@ function joinJobs(kept: LocalContact, other: LocalContact): LocalContact {
 const filled = (contact: LocalContact): LocalContact =>
   Object.fromEntries(Object.entries(contact).filter(([, value]) => !isEmpty(value)));
 
-const MOST_REMEMBERED = 20_000;
+const MAX_CACHED = 20_000;
 
-/** When thousands are merged, the texts of all before are compared with each further one. */
-function remembering(read: (text: string) => string): (text: string) => string {
+/** Caches the results of `read`. When thousands of contacts are merged, the same texts are compared again and again. */
+function memoize(read: (text: string) => string): (text: string) => string {
   const known = new Map<string, string>();
   return (text) => {
     let result = known.get(text);
     if (result !== undefined) return result;
-    if (known.size >= MOST_REMEMBERED) known.clear();
+    if (known.size >= MAX_CACHED) known.clear();
     known.set(text, (result = read(text)));
     return result;
   };
 }
 
-const digitsOf = remembering((number) => phoneDigits(number) || number);
-const foldedLine = remembering(foldText);
-const nameInAddress = remembering((address) => foldText(address.replace(/@.*/s, '')));
+const digitsOf = memoize((number) => phoneDigits(number) || number);
+const foldedLine = memoize(foldText);
+const nameInAddress = memoize((address) => foldText(address.replace(/@.*/s, '')));
 
-/** A contact has one landline with its extension: a further one joins the other phones. */
+/** A contact has only one landline, so a second one is added to the mobile numbers. */
 function joinPhones(kept: LocalContact, other: LocalContact): LocalContact {
   const [own, others] = [kept, other].map(({ mobileNumber }) =>
     (mobileNumber ?? []).filter(({ value }) => !isEmpty(value)),
@@ -112,8 +109,8 @@ function joinPhones(kept: LocalContact, other: LocalContact): LocalContact {
   return { mobileNumber: joinLists(mobileNumber, [{ value: landline }], ({ value }) => digitsOf(value)) };
 }
 
-/** What another contact says and the joined one does not. */
-function unsaidIn(joined: LocalContact, other: LocalContact): string {
+/** Returns the data of `other` that `joined` lacks, as text for the note. */
+function missingDetails(joined: LocalContact, other: LocalContact): string {
   const isBorn = birthdayOf(other.birthday)?.getTime() === birthdayOf(joined.birthday)?.getTime();
   const { region, city, address, postIndex } = other;
   const place = {
@@ -135,13 +132,13 @@ function unsaidIn(joined: LocalContact, other: LocalContact): string {
     .join('; ');
 }
 
-/** In want of a name people are called "anna" after their address. */
+/** Whether a name was only made from an e-mail address, such as "anna" from "anna@x.ru". */
 const isFromAddress = (text: string, { emailArr }: LocalContact): boolean => {
   const name = foldText(text);
   return emailArr?.some(({ value }) => nameInAddress(value) === name) ?? false;
 };
 
-/** All words of the text stand in the contact's name. */
+/** Whether the contact's name contains all words of the text. */
 function isSaid(text: string, contact: LocalContact): boolean {
   const said = foldText(nameOf(contact)).split(' ');
   return foldText(text)
@@ -165,7 +162,7 @@ function joinNotes(kept: LocalContact['note'], other: LocalContact['note'], unsa
   return joined || null;
 }
 
-/** Both lists, each thing once. */
+/** Concatenates two lists without duplicates. */
 function joinLists<Item>(
   list: readonly Item[] | null | undefined,
   other: readonly Item[] | null | undefined,

@@ -13,38 +13,41 @@ import { isSignatureOfOther } from './detachedContent';
 import { isSuspicious, MAX_FILES } from './unzip';
 
 export interface ArchiveOptions {
-  /** The archive is named after the first file, however many there are. */
+  /** Names the archive after the first file, even if there are several. The default name for several files is "archived.zip". */
   readonly isNamedAfterFirst?: boolean;
-  /** For files that lie elsewhere than they belong: there they would get their names, see `resolveFileNames`. */
+  /**
+   * Returns a path that determines the name of the file in the archive, see `resolveFileNames`. Needed for files in temporary
+   * folders.
+   */
   readonly placeOf?: (file: string) => string;
-  /** A file that is to become the archive, in the place of a new one; whoever has made its name gives it another. */
+  /** Writes the archive to this path instead of creating a file in `pathToFolder`. */
   readonly into?: string;
-  /** Ends the work, and nothing of the archive is left. */
+  /** Cancels the operation. No incomplete archive remains. */
   readonly stop?: AbortSignal;
 }
 
-/** Writes a ZIP archive of the files, all side by side in it, under the first free name; gives its path. */
+/** Packs files into a new ZIP archive without folders, and returns its path. If its name is taken, a number is added. */
 export async function archiveFiles(
   files: readonly string[],
   pathToFolder: string,
   { isNamedAfterFirst = files.length === 1, placeOf = (file) => file, into, stop }: ArchiveOptions = {},
 ): Promise<string> {
   try {
-    // This program opens no archive with more.
+    // `unzip` rejects archives with more files.
     if (files.length > MAX_FILES) throw new Error(`В архив помещается не больше ${MAX_FILES} файлов`);
     const places = files.map((file) => withFitName(placeOf(file)));
     const fileIn = new Map(places.map((place, index) => [place, files[index]!]));
     const names = await resolveFileNames(places, undefined, (signature, document) =>
       isSignatureOfOther(fileIn.get(signature)!, fileIn.get(document)!, signature),
     );
-    // Thousands of files must not be open at once.
+    // Limits the number of files that are open at once.
     const describeInTurn = limitConcurrency(8, describe);
     const entries = await Promise.all(files.map((file, index) => describeInTurn(file, names[index]!)));
     const unpacked = entries.reduce((sum, { size }) => sum + size, 0);
     const name = isNamedAfterFirst ? `${basename(files[0]!)}.zip` : 'archived.zip';
     const write = async (path: string): Promise<void> => {
       await writeArchive(entries, path, stop);
-      // Files that are nearly empty make an archive that looks hostile, and would not be opened again.
+      // `unzip` would reject such a strongly compressed archive as a ZIP bomb. So create it again without compression.
       if (!isSuspicious((await stat(path)).size, unpacked)) return;
       await writeArchive(
         entries.map((entry) => ({ ...entry, compress: false })),
@@ -61,7 +64,7 @@ export async function archiveFiles(
   }
 }
 
-/** A file may be called "C:\план" here; elsewhere that is a path. */
+/** Replaces characters that Linux allows in file names, but other systems do not. On Windows, "C:\план" would be a path. */
 const withFitName = (path: string): string =>
   join(dirname(path), basename(path).replace(/\\|(?<=^[a-z]):/gi, '-'));
 
@@ -112,7 +115,10 @@ async function describe(file: string, name: string) {
 
 const SAMPLE_BYTES = 64 * 1024;
 
-/** Films, pictures and encrypted files only lose time: a piece from the middle tells. */
+/**
+ * Compresses a sample from the middle of the file. Videos, pictures and encrypted files hardly get smaller, so compressing them
+ * wastes time.
+ */
 async function isCompressible(path: string, size: number): Promise<boolean> {
   if (size < SAMPLE_BYTES) return true;
   const file = await open(path);

@@ -4,14 +4,17 @@ import { avoidSpecialNames, withoutDirectionMarks } from '../files';
 
 type NamedEntry = Pick<Entry, 'fileNameRaw' | 'generalPurposeBitFlag' | 'extraFields'>;
 
-/** What the ZIP format calls the language encoding flag, and the field for a second, Unicode name. */
+/** ZIP format: the flag for names in UTF-8, and the id of the extra field with a Unicode name. */
 const IS_UTF8 = 0x800;
 const UNICODE_NAME = 0x7075;
 
-/** A colon names a second stream of a file on Windows; the others cannot be in a name there. */
+/** Characters to replace in file names. On Windows, a colon starts the name of an alternate data stream. */
 const UNFIT = process.platform === 'win32' ? /[\p{Cc}:<>"|?*]/gu : /[\p{Cc}:]/gu;
 
-/** Where a file lies in its archive. Its name is fit to be written, but may be too long; the folders are not. */
+/**
+ * Returns the path of a file in its archive. The file name can be used on disk, but may be too long. The folder names are not
+ * safe.
+ */
 export function archivedPath(entry: NamedEntry): string {
   const folders = wholeName(entry).split(/[\\/]/);
   const name = folders.pop()!;
@@ -19,7 +22,7 @@ export function archivedPath(entry: NamedEntry): string {
   return [...folders, fit || '-'].join('/');
 }
 
-/** What macOS notes about files and folders stands in its archives beside them. */
+/** Whether the file contains only metadata, which macOS adds to archives. */
 export const isNoteOfMac = (entry: NamedEntry): boolean =>
   /(^|\/)(__MACOSX\/|\._|\.DS_Store$)/.test(wholeName(entry));
 
@@ -33,10 +36,10 @@ function wholeName({ fileNameRaw, generalPurposeBitFlag, extraFields }: NamedEnt
     : decodeUnmarked(fileNameRaw);
 }
 
-/** Russian Windows writes names in the code page of DOS, macOS in UTF-8, some programs in that of Windows, and none says so. */
+/** Decodes a name without a UTF-8 flag. Russian Windows uses code page 866, macOS UTF-8, and some programs code page 1251. */
 function decodeUnmarked(raw: Buffer): string {
   const dos = decode(raw, 'cp866');
-  // "сад" in the code page of DOS happens to be one Mongolian letter in UTF-8.
+  // Check code page 866 first: "сад" in it is also valid UTF-8, a single Mongolian letter.
   if (/^[\p{ASCII}А-яЁё№]*$/u.test(dos) && !/[а-яё][А-ЯЁ]/u.test(dos)) return dos;
   const utf8 = raw.toString('utf8');
   if (!utf8.includes('\ufffd')) return utf8;

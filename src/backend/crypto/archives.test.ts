@@ -26,7 +26,7 @@ const aFile = (path: string, content: string | Uint8Array = path) => {
 interface ForgedEntry {
   readonly name: string | Uint8Array;
   readonly content?: Uint8Array;
-  /** What the directory says about it. */
+  /** Values in the file list of the archive, which may differ from the real ones. */
   readonly size?: number;
   readonly checksum?: number;
   readonly isUtf8?: boolean;
@@ -34,7 +34,7 @@ interface ForgedEntry {
   readonly packed?: Buffer;
 }
 
-/** An archive that no honest program would write. */
+/** Creates an archive with wrong or hostile data. */
 function forge(entries: readonly ForgedEntry[], announced = entries.length): string {
   const [files, directory]: [Buffer[], Buffer[]] = [[], []];
   let offset = 0;
@@ -63,7 +63,7 @@ function forge(entries: readonly ForgedEntry[], announced = entries.length): str
     offset += 30 + rawName.length + packed.length;
   }
   const list = Buffer.concat(directory);
-  // The ZIP64 form, which has no limit for the number of files: its end record, the pointer to it, the old record.
+  // The end of the archive in ZIP64 format, which allows any number of files: end record, its locator and the old end record.
   const end = Buffer.alloc(56 + 20 + 22);
   for (const [place, value] of [
     [0, 0x06064b50],
@@ -84,7 +84,7 @@ it('gives back every byte of files that have the same name, under names in any l
   const files = names.map((name, i) => aFile(name, contents[i]));
   const archive = await archiveFiles(files, folder);
   expect(readFileSync(archive).length).toBeLessThan(310_000);
-  // Other programs would write one over the other.
+  // The names must differ, because other programs would overwrite one file with the other.
   expect(readFileSync(archive).includes('№1(1).tar.gz')).toBe(true);
   const paths = await unzip(archive, target);
   expect(paths.map((path) => basename(path))).toEqual([
@@ -138,7 +138,7 @@ describe('an archive from outside', () => {
       ['x:y\0z', 'x-y-z'],
       ['nul.txt', 'nul-.txt'],
       [`${'я'.repeat(200)}.pdf`, `${'я'.repeat(125)}.pdf`],
-      // A signature stays with its document.
+      // The name of a signature must still match its document.
       [`${'ю'.repeat(125)}.pdf`, `${'ю'.repeat(123)}.pdf`],
       [`${'ю'.repeat(125)}.pdf.sig`, `${'ю'.repeat(123)}.pdf.sig`],
       [`b/${'э'.repeat(123)}.pdf`, `${'э'.repeat(123)}.pdf`],
@@ -210,7 +210,7 @@ describe('an archive from outside', () => {
       text: expect.stringMatching(/^unzip: Не извлечены «b»: .*\. Извлечены не все файлы/) as string,
     });
     expect(readdirSync(target)).toEqual(['a']);
-    // Its program has counted no further.
+    // The archive contains more files than it states.
     await expect(unzip(forge([{ name: 'd' }, { name: 'e' }], 1), target)).rejects.toMatchObject({
       text: expect.stringContaining('unzip: Извлечены не все файлы') as string,
     });

@@ -67,7 +67,7 @@ it('says in one sentence why a member of a chain is not valid, and nothing about
   const ivan = pki.Certificate.import(people.ivan.certificate);
   expect(describeChain(await verifyCertChainPromise(ivan))[0]).toMatchObject({ isUnproven: true });
 
-  // No other list would help.
+  // If the computer's clock is slow, another CRL would not help.
   trustWorld(testWorld());
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 3 * 3_600_000 });
   const [slow] = await reasons(people.ivan.certificate);

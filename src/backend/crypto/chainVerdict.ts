@@ -3,13 +3,13 @@ import { longDate, longTime, shortDate } from '../../shared/text/dates';
 import { isPast } from '../../shared/text/isPast';
 import type { PkiItem } from '../../types/pkiItem';
 
-/** Whether a certificate is valid, and in one sentence why not. */
+/** Whether a certificate is valid. If not, `reason` says why, in one sentence for the user. */
 export type Verdict = Required<Pick<PkiItem, 'status'>> &
   Pick<PkiItem, 'reason' | 'isUnproven' | 'isRevoked' | 'isUnanswered' | 'wasValid'>;
 
 /**
- * What one check of a chain tells about each of its members, in the order of the chain. `owner` says in the genitive whose
- * chain it is where that is not plain.
+ * Returns a verdict for each certificate of a checked chain, in the same order. `owner` says in the genitive whose chain it is,
+ * if the user could not tell.
  */
 export const chainVerdict = ({ links }: ChainResult, owner = ''): Verdict[] =>
   links.map((_, member) => {
@@ -27,16 +27,19 @@ export const chainVerdict = ({ links }: ChainResult, owner = ''): Verdict[] =>
     };
   });
 
-/** Without any there is nobody to ask. */
+/** Whether the certificate contains addresses for revocation data. */
 const hasAddresses = ({ certificate: { ocspUrls, crlUrls } }: ChainLink): boolean =>
   ocspUrls.length + crlUrls.length > 0;
 
-/** What the user can do about it. */
+/** Where the user can import CA certificates. */
 const TO_AUTHORITIES = 'в раздел «Удостоверяющие центры»';
 
 type Fault = ChainLink['faults'][number];
 
-/** Authorities forget expired certificates, so that a list of a later day says nothing about them. */
+/**
+ * Says how to get the missing revocation data. CAs remove expired certificates from their CRLs, so only a CRL from before the
+ * expiry helps.
+ */
 function whatHelps(link: ChainLink): string {
   const { certificate, clearedFrom } = link;
   const { notAfter } = certificate;

@@ -3,7 +3,10 @@ import type { PkiItem } from '../../types/pkiItem';
 import { certStore, dataBase } from '../singletons';
 import { textOf } from './pkiItems';
 
-/** Fills in records that only name a certificate. One that the store lacks stays as it is. */
+/**
+ * Returns a function that adds the missing `x509` text to a record. If the certificate is not in the store, the record stays as
+ * it is.
+ */
 export function certificateCompleter(): (item: PkiItem) => PkiItem {
   const stored = certStore.find({ type: ['CERTIFICATE'] });
   return (item) => {
@@ -12,7 +15,10 @@ export function certificateCompleter(): (item: PkiItem) => PkiItem {
   };
 }
 
-/** SQLite finds them faster than `JSON.parse`, among thousands of contacts. */
+/**
+ * Finds contacts with certificates that lack the `x509` text. With thousands of contacts, SQLite does this faster than
+ * `JSON.parse`.
+ */
 const LACKS_TEXT = `CASE WHEN json_valid(certificates) THEN EXISTS (
   SELECT 1 FROM json_each(certificates) WHERE CASE type WHEN 'object' THEN value ->> 'x509' IS NULL END) END`;
 
@@ -22,12 +28,12 @@ const PLACES = [
 ];
 
 /**
- * Contacts and sign profiles of earlier versions only name their certificates. With the text of a certificate, they can use it after it is
- * removed from the store.
+ * Adds the `x509` text to the certificates of contacts and sign profiles from earlier versions. They can then use a certificate
+ * even after it is removed from the store.
  */
 export function completeStoredCertificates(): void {
   const complete = certificateCompleter();
-  // Only a certificate has the thumbprint of a stored one, so all other parts stay as they are.
+  // `complete` only changes records with the thumbprint of a stored certificate, so it can be called for every object.
   const completePart = (_: string, part: unknown) =>
     typeof part === 'object' && part !== null ? complete(part) : part;
   for (const { table, column, condition } of PLACES)

@@ -13,7 +13,7 @@ const CONVERSION = {
   operation: 'Получение',
 };
 
-/** Directories hold certificates also within messages that their owners have signed (RFC 2798, 2.8). */
+/** Reads certificates from Base64. In a directory, this may also be a signed message that contains them (RFC 2798, 2.8). */
 export async function certificatesIn(text: string): Promise<pki.Certificate[]> {
   try {
     return [certStore.x509toObject(text)];
@@ -35,8 +35,8 @@ async function convertOne(item: PkiItem, type: ConversionType): Promise<(PkiItem
 }
 
 /**
- * Turns certificate texts into records that tell whether their chains are valid, or records into DER. One that fails
- * is missing from the data and has its error beside it.
+ * Turns certificate texts into records with a verdict, or records into DER. A certificate that fails is missing from `data` and
+ * reported in `errorMsgs`.
  */
 export async function convertCertificate(
   data: readonly PkiItem[],

@@ -6,8 +6,8 @@ import { createUnderFreeName, fillNewFile, giveName, isFileEncrypted } from '../
 import { decryptPromise } from './OstrelCryptoAPI';
 
 /**
- * Decrypts a file with the provider's keys, under the first free name; gives the path of what was inside. When that is encrypted
- * itself, its name says so: by another one it would be opened as a document.
+ * Decrypts a file and returns the path of its content. If the content is encrypted itself, ".enc" is added to its name, or else
+ * it would be opened as a document.
  */
 export async function decryptFile(
   filePath: string,

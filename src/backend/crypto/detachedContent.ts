@@ -4,7 +4,7 @@ import { cms, membersOf } from '../../../platform/crypto';
 import { beforeAllExtensions, beforeLastExtension, hasSignatureExtension, withoutCounter } from '../files';
 import { loadAsyncPromise, verifyAsyncPromise } from './OstrelCryptoAPI';
 
-/** The document of a detached signature lies beside it: report.pdf for report.pdf.sig. */
+/** Returns the document beside a detached signature: "report.pdf" for "report.pdf.sig". */
 export async function getOriginalDetachedFile(signaturePath: string): Promise<string | undefined> {
   const extension = extname(signaturePath);
   if (extension === '') return undefined;
@@ -21,7 +21,7 @@ async function isReadable(path: string): Promise<boolean> {
   }
 }
 
-/** Never fails; tells whether the signed data has its content now. */
+/** Sets the document of a detached signature. Returns false if the file cannot be read. */
 export async function setDetachedContent(signedData: cms.SignedData, contentPath: string): Promise<boolean> {
   try {
     await access(contentPath, constants.R_OK);
@@ -33,9 +33,8 @@ export async function setDetachedContent(signedData: cms.SignedData, contentPath
 }
 
 /**
- * Gives a detached signature the document that it was made for, and tells which one that is: the given file, else one
- * that lies beside the signature, else the first of `others` that is there, if it has the name that the signature expects or if the
- * signature fits. An attached signature has its document in itself, and says nothing about any file.
+ * Finds the document of a detached signature, passes it to `signedData` and returns its path. Tries `originalFile`, then files
+ * beside the signature, then `others`. Returns undefined for attached signatures, and if there is no document.
  */
 export async function provideContent(
   signedData: cms.SignedData,
@@ -46,15 +45,14 @@ export async function provideContent(
   if (!signedData.isDetached()) return undefined;
   const path = originalFile ?? (await findDetachedContent(signedData, signaturePath, others));
   if (path !== undefined && (await setDetachedContent(signedData, path))) return path;
-  // One that has gone since it was found could be back in a moment, and would count without being named.
+  // The search may have set a document that has disappeared since. It must not be checked without being returned.
   signedData.freeContent();
   return undefined;
 }
 
 /**
- * "договор(1).pdf.sig" belongs to "договор(1).pdf": a signature that is valid for another file would make that one look
- * signed. Without such a file others are likely, and count when the signature says so: shown as changed, they would be a
- * false alarm.
+ * Finds the document by its name. If "договор(1).pdf" exists, "договор(1).pdf.sig" belongs to it, even if the signature is valid
+ * for another file. Otherwise, files with similar names are tried, but only count if the signature is valid for them.
  */
 async function findDetachedContent(
   signedData: cms.SignedData,
@@ -70,7 +68,8 @@ async function findDetachedContent(
   const decrypted = nearest.find((path) => !isNumbered && basename(path) === expectedName);
   if (decrypted) return decrypted;
   const likely = [...(await likelyDocuments(signaturePath)), ...nearest];
-  // The second signature of a document has a number, and where others of its name lie, the document has another one.
+  // A further signature has a number in its name, as in "договор(1).pdf.sig". The document may have another number, if other
+  // files had the same name.
   const isSecond = withoutCounter(signaturePath).length > 0 && nearest.length === 0;
   for (const path of new Set([...likely, ...(isSecond ? await namesakesBeside(signaturePath) : [])])) {
     if (await isSignedBySomebody(signedData, path)) return path;
@@ -80,12 +79,12 @@ async function findDetachedContent(
 }
 
 /**
- * The document that has several numbered signatures, and files whose names are written with other bytes, as on a Mac: there "й" and
- * "ё" are two characters each.
+ * Returns documents with the name that the signature expects, but without its number, or in another Unicode form: macOS stores
+ * "й" and "ё" as two characters each.
  */
 async function likelyDocuments(signaturePath: string): Promise<string[]> {
   const once = withoutCounter(signaturePath);
-  // Among others of its name, a numbered signature gets a second number.
+  // If several signatures have the same name, a numbered one gets a second number.
   const unnumbered = [...once, ...once.flatMap(withoutCounter)];
   const respelt = [signaturePath, ...unnumbered].flatMap((path) =>
     ['NFC', 'NFD'].map((form) => join(dirname(path), basename(path).normalize(form))),
@@ -95,12 +94,12 @@ async function likelyDocuments(signaturePath: string): Promise<string[]> {
   return found.flatMap((path) => path ?? []);
 }
 
-/** Hardly ever do more files of one name meet in a folder. */
+/** How many numbers to try. There are hardly ever more files with the same name in a folder. */
 const NAMESAKES = 10;
 
 /**
- * Files beside a signature whose names differ from its document's only in a number: this program writes "договор(1).pdf", browsers write
- * "договор (1).pdf".
+ * Returns files beside a signature that have the name of its document, apart from an added number. This program writes
+ * "договор(1).pdf", browsers write "договор (1).pdf".
  */
 async function namesakesBeside(signaturePath: string): Promise<string[]> {
   const beside = signaturePath.slice(0, -extname(signaturePath).length);
@@ -116,8 +115,8 @@ async function namesakesBeside(signaturePath: string): Promise<string[]> {
 }
 
 /**
- * Where files of one name have met, a signature may lie beside the document of another one, and its own has a number. Gives the document
- * that the signer has signed instead of `content`, when that lies there.
+ * Returns the document that the signer has signed, if it is beside the signature with another number in its name. `content` is
+ * the file with the expected name, which does not fit the signature.
  */
 export async function findOtherDocument(
   signedData: cms.SignedData,
@@ -147,7 +146,9 @@ async function isSignedBySomebody(
   return false;
 }
 
-/** Whether the file is a detached signature, and not of this document: beside it, the document would seem changed. */
+/**
+ * Whether the file is a detached signature that was made for another document. Beside it, `document` would seem to be changed.
+ */
 export async function isSignatureOfOther(path: string, document: string, name = path): Promise<boolean> {
   if (!hasSignatureExtension(name)) return false;
   const signedData = new cms.SignedData();
@@ -156,7 +157,8 @@ export async function isSignatureOfOther(path: string, document: string, name = 
     () => false,
   );
   if (!isLoaded || !signedData.isDetached()) return false;
-  // It names its document also when nobody can check it, since its certificate is missing or its algorithm unknown.
+  // The signed digest identifies the document, even if the signature cannot be checked because a certificate is missing or the
+  // algorithm is unknown.
   const isNamed = membersOf(signedData.signers()).some(({ contentDigest }) => contentDigest !== undefined);
   if (isNamed && (await setDetachedContent(signedData, document))) {
     if (await signedData.isContentOfAll().catch(() => false)) return false;

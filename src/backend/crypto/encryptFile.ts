@@ -15,20 +15,20 @@ import { encryptAsyncPromise, keyUsagePolicy } from './OstrelCryptoAPI';
 import { expectProvider } from './provider';
 
 export interface EncryptOrder {
-  /** The recipients. */
+  /** Certificates of the recipients. */
   readonly certPkiObjects: readonly pki.Certificate[];
   readonly filePath: string;
-  /** Folder of the result; beside the source when empty. */
+  /** Folder of the result. If empty, it is saved beside the source file. */
   readonly selectedPath: string;
   readonly encryptParams: EncryptParams;
   readonly deleteSourceFiles: boolean;
-  /** The source is a signature that was made on the way, so nobody wants to see it listed. */
+  /** The source file is a signature that was made as an intermediate file, so it is not returned as a result. */
   readonly signOperation: boolean;
-  /** What the result is named after; the source's own name when left out. */
+  /** The name of the result is derived from this name, by default from that of the source file. */
   readonly name?: string;
-  /** The result gets its name when this has resolved. */
+  /** The result gets its final name when this has resolved. */
   readonly turn?: () => Promise<void>;
-  /** Gives the complete result its name; a taken one is refused with EEXIST. */
+  /** Renames the complete result. Must throw EEXIST if the name is taken. */
   readonly give?: typeof giveUnsignedName;
 }
 
@@ -37,7 +37,7 @@ const ALGORITHMS: Readonly<Record<string, EncryptAlg>> = {
   ZODE_R3412_2015_K: EncryptAlg.ZODE_R3412_2015_K,
 };
 
-/** Encrypts a file for all recipients: whole, or not at all. */
+/** Encrypts a file for all recipients. If anything fails, no result remains. */
 export async function encryptFile(order: EncryptOrder): Promise<StepResult> {
   const { filePath, selectedPath, deleteSourceFiles, signOperation } = order;
   try {
@@ -45,18 +45,19 @@ export async function encryptFile(order: EncryptOrder): Promise<StepResult> {
     const { name = basename(filePath), turn } = order;
     const isEncrypted = extname(name) === '.enc';
     const named = join(selectedPath || dirname(filePath), name);
-    // A signature of that name belongs to the old file, which comes back under it when the new one is opened.
+    // An encrypted file that is encrypted again keeps its name "a.enc". But if there is a signature "a.enc.sig", which belongs to
+    // the old content, the new file is called "a.enc.enc".
     const keepsName = isEncrypted && !(await hasSignatureBeside(named));
     const target = keepsName ? named : `${named}.enc`;
     const cipher = await makeCipher(order.certPkiObjects);
     const write = async (path: string): Promise<void> => {
       await encryptTo(path, cipher, order);
-      // Whoever sees it under its name may delete the source at once.
+      // The user may delete the source file as soon as the result has its name, so it must be on the disk before.
       await flushToDisk(path);
       await turn?.();
     };
-    // Encrypted anew where it lies, a file that is to go is replaced once the new one is complete. Any other stays: whoever encrypts
-    // for others alone could not open it any more.
+    // An encrypted file that is encrypted again in the same folder is replaced only if the source is to be deleted. Otherwise it
+    // stays, because users who encrypt only for others could not open the new one.
     const isReplaced = deleteSourceFiles && resolve(target) === resolve(filePath);
     if (isReplaced) await replaceUnchanged(await getFileInfo(filePath), write);
     const output = isReplaced

@@ -3,14 +3,14 @@ import { join } from 'node:path';
 import { pki } from '../../../platform/crypto';
 import { DEFAULT_REQUESTS_DIR } from '../../constants/paths';
 
-/** The request for the key of a certificate, whatever its file is called by now. */
+/** Returns the path of the request for the key of this certificate. The user may have renamed the file. */
 export async function findRequestFile(certificate: pki.Certificate): Promise<string> {
   for (const name of await readdir(DEFAULT_REQUESTS_DIR)) {
     const path = join(DEFAULT_REQUESTS_DIR, name);
     try {
       if (pki.CertificationRequest.isForKeyOf(certificate, await readFile(path))) return path;
     } catch {
-      // Something else lies there, or the file is damaged.
+      // The file is damaged or no request.
     }
   }
   throw new Error(`Нет файла запроса для ключа сертификата «${certificate.subjectFriendlyName}»`);

@@ -5,10 +5,10 @@ import { statIfExists } from '../files/expectUnchanged';
 
 export type FileEncoding = 'DER' | 'PEM';
 
-/** A marker line begins with "--", the Base64 text of a DER structure with "MI". */
+/** PEM files start with a "-----BEGIN" line, or with "MI", which is the Base64 text of a DER structure. */
 const PEM_STARTS = ['--', 'MI'];
 
-/** The `DataFormat` by name in which a signature, an encrypted file, a certificate or a list is to be read. */
+/** Returns the encoding of a signature, an encrypted file, a certificate or a CRL, as a key of `DataFormat`. */
 export async function getFileEncoding(path: string): Promise<FileEncoding> {
   try {
     await statIfExists(path);

@@ -227,7 +227,7 @@ it('gives each signer a verdict of his own, whoever of them is unknown', async (
 });
 
 it('waits for the authorities of several signers together', async () => {
-  // Each list comes when the other one is asked for as well.
+  // The server sends each CRL only after both were requested.
   const held: ServerResponse[] = [];
   const address = await serve((_, response) => {
     if (held.push(response) === 2) for (const one of held) one.end(world.revocationLists[0]);
@@ -274,7 +274,7 @@ describe('the document of a detached signature', () => {
     expect(second).toBe(join(folder, 'договор(1).v2.pdf.sig'));
     const found = { isValid: true, originalFile: document };
     expect(await check(second)).toMatchObject([found]);
-    // Whoever opens the signature beside this document would take it for signed.
+    // This other document would seem to be signed, because its name matches the signature.
     const namesake = aFile('договор(1).v2.pdf', 'Другой договор');
     expect(await check(second)).toMatchObject([
       {
@@ -286,7 +286,7 @@ describe('the document of a detached signature', () => {
     const third = (await sign(world.ivan, { signType }, document)).path;
     expect(third).toBe(join(folder, 'договор(2).v2.pdf.sig'));
     expect(await check(third)).toMatchObject([found]);
-    // Mailings and copies lay them where others have these names already.
+    // The document may get another number when it is copied to a folder where its name is taken.
     const moved = join(folder, 'договор(3).v2.pdf');
     renameSync(document, moved);
     aFile('договор.v2.pdf', 'Прошлогодний договор');
@@ -375,7 +375,7 @@ describe('the document of a detached signature', () => {
     for (const field of ['isValid', 'verifyingTime', 'originalFile'])
       expect(signer).not.toHaveProperty(field);
     const among = (...others: string[]) => operations.getSignProps(path, '', undefined, { others });
-    // Valid for the second one, the signature would make the first one look signed.
+    // The signature fits the second file, but the window would show the first one as signed.
     expect((await among(join(folder, 'один.pdf'), elsewhere))[0]).not.toHaveProperty('originalFile');
     expect(await among(join(folder, 'нет.pdf'), elsewhere)).toMatchObject([{ originalFile: elsewhere }]);
     const changed = join(mkdtempSync(join(folder, 'x')), 'один(1).pdf');
@@ -447,7 +447,7 @@ it('speaks of no file beside it when the document is in the signature', async ()
   const { size, mtime, ctime } = statSync(path);
   const [signer] = await check(path, aFile('forged.txt', 'Отдать всё'));
   expect(signer).toMatchObject({ isValid: true, isDetached: false });
-  // When it is another one later, it has to be checked again.
+  // If the signature file changes later, it has to be checked again.
   expect(signer!.checkedFiles).toEqual([{ path, size, mtime, ctime }]);
   expect(signer).not.toHaveProperty('originalFile');
 });
@@ -515,7 +515,7 @@ describe('a signature is not shown as valid', () => {
       const error = { title: 'Не удалось открыть файл a.sig', text };
       await expect(check(aFile('a.sig', content))).rejects.toMatchObject(error);
     }
-    // Opening a pipe would take for ever.
+    // Reading from a pipe would never end.
     for (const name of ['труба.sig', 'труба.xml']) {
       execFileSync('mkfifo', [join(folder, name)]);
       await expect(check(join(folder, name))).rejects.toMatchObject({

@@ -18,15 +18,15 @@ import { verifySign } from './signProps/verifySign';
 import { whyBroken } from './signProps/whyBroken';
 
 interface CheckOptions {
-  /** Files elsewhere that may be the document: tried when there is none beside the signature. */
+  /** Files in other folders that may be the document. Tried if there is none beside the signature. */
   readonly others?: readonly string[];
-  /** The user chose `originalFile`: the signature is judged by this document alone. */
+  /** The user has chosen `originalFile`, so no other document is considered. */
   readonly isChosen?: boolean;
 }
 
 /**
- * Checks a signature file and describes each signer. `filePath` is the name that failures give, the file itself when
- * empty; `originalFile` is the document of a detached signature, which else is looked for beside it, then among `others`.
+ * Checks a signature file, and returns one record for each signer. `filePath` is the path shown in errors, by default `savePath`.
+ * `originalFile` is the document of a detached signature. By default, it is searched for beside the signature, then in `others`.
  */
 export async function getSignProps(
   savePath: string,
@@ -34,14 +34,14 @@ export async function getSignProps(
   originalFile?: string,
   { others, isChosen }: CheckOptions = {},
 ): Promise<SignerProps[]> {
-  // Whatever changes from now on has not been checked, though the check may last long.
+  // Recorded before the file is read, so that changes during a long check are detected later.
   const checked = { verifyingTime: Date.now(), checkedFiles: await factsOf(savePath) };
   if (!isCspAvailable) {
     throw failure({ title: PROVIDER_MISSING, text: 'getSignProps: CSP is not available' });
   }
   const shownPath = filePath || savePath;
   if (isXmlExtension(extname(savePath))) {
-    // The XML library is a program of its own, which takes its time to start.
+    // Imported only when needed, because the XML library takes long to load.
     const { getXmlSignProps } = await import('./signProps/getXmlSignProps');
     return getXmlSignProps(savePath, shownPath, checked);
   }
@@ -53,7 +53,7 @@ export async function getSignProps(
     const noted = content && (await noteDocument(content));
     if (noted) checked.checkedFiles.push(noted);
     const signers = signersOf(signedData, shownPath);
-    // Certificates travel in such files as well: nobody has signed anything there.
+    // Such files are also used to exchange certificates. Then they contain no signatures.
     if (signers.length === 0) return [{ isNotSigned: true }];
     const signProps: SignerProps[] = [];
     const check = async (signer: cms.Signer, turn: () => Promise<void>): Promise<SignerProps> => {
@@ -61,15 +61,15 @@ export async function getSignProps(
         const found = await checkSigner(signedData, signer, shownPath, content, turn);
         return found.isValid === undefined ? found : { ...found, ...checked };
       } catch (error) {
-        // One signer who cannot be checked must not hide the verdicts on the others, and a document that was just being saved is checked
-        // anew when it is noticed to be another one.
+        // An error must not hide the verdicts on other signers. If the document is just being saved, the window notices the
+        // change and checks it again, so this is no error either.
         if (signers.length === 1 && !(noted && (await isBeingSaved(noted)))) throw error;
         const title = `Не удалось проверить подпись для файла ${basename(shownPath)}`;
         const reason = causeInWords(report(error, { functionName: 'getSignProps', title }));
         return { ...unchecked(signedData, signer, content, reason), ...checked };
       }
     };
-    // Authorities of several signers may be silent: they are waited for together.
+    // Signers are checked in parallel, because a CA may take long to respond.
     await forEachConcurrent(signers, check, (found) => void signProps.push(found));
     if (content === undefined || isChosen) return signProps;
     return await judgeMisfits(signProps, { signedData, signers, shownPath, content });
@@ -78,7 +78,7 @@ export async function getSignProps(
   }
 }
 
-/** One that is away for a moment differs from whatever is there later. */
+/** Returns the state of the document. If it is missing for a moment, the size is -1, so that it differs from any later state. */
 async function noteDocument(path: string): Promise<FileFacts> {
   const [facts = { path, size: -1 }] = await factsOf(path);
   return facts;
@@ -95,8 +95,8 @@ interface Checked {
 }
 
 /**
- * A detached signature that does not fit its document may be sound all the same, and another document have come into that place.
- * It is not called broken when the one that it was made for is at hand, but never counts for the one beside it either.
+ * If a detached signature does not fit the document beside it, looks for the document that it was made for. If that is found, the
+ * signature is reported as belonging to another document, not as broken.
  */
 async function judgeMisfits(
   signProps: readonly SignerProps[],
@@ -106,7 +106,7 @@ async function judgeMisfits(
   for (const [index, signer] of signers.entries()) {
     const { lastCheck } = signer;
     if (lastCheck?.state !== 'broken' || lastCheck.reason !== 'contentChanged') continue;
-    // Each for himself: others may have signed the text that has come into its place.
+    // Searched for each signer, because they may have signed different documents.
     const own = await findOtherDocument(signedData, signer, shownPath, content);
     if (!own) continue;
     const reason = `Подпись сделана для документа «${basename(own)}», а не для «${basename(content)}»`;
@@ -125,13 +125,13 @@ async function checkSigner(
   const certificate = getSignerCert(signer);
   if (!certificate) return unchecked(signedData, signer, content, whichIsMissing(signer));
   const { isCertBroken, ...info } = await getSignerInfo(signer, certificate, filePath);
-  // The first one reads the document for all.
+  // The check of the first signer reads the document. The others then reuse its digest.
   await turn();
   const result = await verifySign(signedData, filePath, content, signer);
   const isValidSign = result?.isValid === true;
   const check = result && signer.lastCheck;
   const isAlgorithmUnknown = check?.state === 'broken' && check.reason === 'algorithmUnknown';
-  // With such a certificate the signature counts for nothing, whatever its algorithm is.
+  // If the certificate is invalid, the user sees that reason, because the algorithm no longer matters.
   const reason = isValidSign || (isAlgorithmUnknown && isCertBroken) ? info.reason : whyBroken(check);
   return {
     ...info,
@@ -153,7 +153,7 @@ function whichIsMissing({ serialNumber, issuerName }: cms.Signer): string {
     : 'Нет сертификата подписчика';
 }
 
-/** Nobody can say whether this signature holds. */
+/** Returns the record of a signer whose signature cannot be checked. */
 const unchecked = (
   signedData: cms.SignedData,
   signer: cms.Signer,
@@ -176,7 +176,10 @@ const unchecked = (
   reason,
 });
 
-/** Any program may have made a ".bin" file: one that is no signature is no broken one either. */
+/**
+ * Returns false for a ".bin" file that is not a signature, because other programs use this extension too. Throws if any other
+ * file is not a signature.
+ */
 async function isLoaded(signedData: cms.SignedData, path: string): Promise<boolean> {
   if (isBinExtension(extname(path))) await access(path, constants.R_OK);
   try {

@@ -9,7 +9,7 @@ import { expectProvider, isCspAvailable, PROVIDER_NAME, PROVIDER_TYPE } from './
 
 const { Csp } = utils;
 
-/** Every container of the provider; one whose certificate is missing or cannot be read is listed without it. */
+/** Returns all key containers. `certificate` is undefined if the container has none, or if it cannot be read. */
 export function loadAllContainers(): KeyContainer[] {
   try {
     expectProvider();
@@ -18,7 +18,7 @@ export function loadAllContainers(): KeyContainer[] {
       friendlyName: container,
       id: container,
       name: unique,
-      // Behind "\\.\" and before the container's name, which may hold backslashes of its own.
+      // The full name is "\\.\READER\CONTAINER". The name of the container may contain backslashes too.
       reader: fqcnA.slice(4, -container.length - 1),
       certificate: getCertificateFromContainer(unique),
     }));
@@ -31,7 +31,7 @@ export function loadAllContainers(): KeyContainer[] {
   }
 }
 
-/** Without a verdict: lists show none, and details ask for their own. */
+/** Returns the certificate without checking its chain, because the list of containers shows no verdicts. */
 function getCertificateFromContainer(containerName: string): PkiItem | undefined {
   try {
     expectProvider();
@@ -48,7 +48,7 @@ function getCertificateFromContainer(containerName: string): PkiItem | undefined
   }
 }
 
-/** What the user calls a container; operations take its unique and its full name as well. */
+/** Returns the name of a container that the user knows. `containerName` may also be its unique name or its full name. */
 export function friendlyNameOf(containerName: string): string {
   const containers = isCspAvailable ? Csp.enumContainers(PROVIDER_TYPE) : [];
   const found = containers.find(({ unique, fqcnA }) => [unique, fqcnA].includes(containerName));
@@ -56,8 +56,8 @@ export function friendlyNameOf(containerName: string): string {
 }
 
 /**
- * The container of a certificate that has left the store: it still holds a copy, or a later one for the same key. A record
- * with a text of its own finds its key by that; the container that it names may hold another key by now.
+ * Returns the key container of a certificate that was removed from the store, or an empty string. If the record contains `x509`,
+ * its `key` may be outdated, so it is not used.
  */
 export function containerOfRemoved({ key, x509 }: PkiItem): string {
   try {
@@ -67,7 +67,7 @@ export function containerOfRemoved({ key, x509 }: PkiItem): string {
   }
 }
 
-/** Puts the container's certificate into the personal store, bound to its key. */
+/** Adds the certificate of a key container to the personal certificates, linked to its key. */
 export function installCertificateFromContainer(containerName: string): void {
   const title = `Не удалось установить сертификат из контейнера ${friendlyNameOf(containerName)}`;
   reported('installCertificateFromContainer', { title, operation: 'Импорт сертификата' }, () => {
@@ -76,7 +76,7 @@ export function installCertificateFromContainer(containerName: string): void {
   });
 }
 
-/** Deletes the container with its key, provided that it still holds the certificate with which it was listed. */
+/** Deletes a key container. Throws if it no longer contains the certificate that the user has seen in the list. */
 export function removeContainer({ name, certificate }: Pick<KeyContainer, 'name' | 'certificate'>): void {
   const title = `Не удалось удалить контейнер ${friendlyNameOf(name)}`;
   reported('deleteContainer', { title, operation: 'Удаление контейнера' }, () => {

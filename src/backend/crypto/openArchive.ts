@@ -5,8 +5,8 @@ import { fromRandomAccessReaderPromise, RandomAccessReader, type ZipFile } from 
 const PIECE = 1 << 16;
 
 /**
- * Reads an archive from the disk. With the library's own reader the process would end when one of several files that are read side
- * by side is given up: because the disk is full, or the user has stopped the work.
+ * Reads an archive from disk. The library's own reader would crash the process if one of several files that are extracted in
+ * parallel is cancelled, for example because the disk is full.
  */
 class ArchiveReader extends RandomAccessReader {
   constructor(private readonly file: FileHandle) {
@@ -38,7 +38,7 @@ class ArchiveReader extends RandomAccessReader {
   }
 }
 
-/** Whoever opens it closes it. The names in it stay bytes. */
+/** The caller must close the archive. The names of its files are returned as bytes, see `archivedPath`. */
 export async function openArchive(path: string): Promise<ZipFile> {
   const file = await open(path);
   try {
@@ -54,8 +54,8 @@ export async function openArchive(path: string): Promise<ZipFile> {
 const LISTED_FILE = 0x02014b50;
 
 /**
- * Whether the list goes on where all announced files have been read. Some programs can count to 65535 only and begin anew: nobody would
- * notice that thousands of files are missing.
+ * Whether the archive contains more files than it states. Some programs count only to 65535 and start again at 0, so thousands of
+ * files would be missing without an error.
  */
 export async function hasMoreEntries(archive: ZipFile): Promise<boolean> {
   const { reader, readEntryCursor: end } = archive as unknown as {

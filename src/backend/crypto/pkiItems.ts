@@ -5,14 +5,14 @@ import { chainVerdict, type Verdict } from './chainVerdict';
 import { verifyCertChainPromise } from './OstrelCryptoAPI/chains';
 import { expectProvider } from './provider';
 
-/** Key containers are not asked: such a record never belongs to MY. */
+/** Returns the store for a certificate without a private key. */
 export const categoryOf = ({
   isCA,
   isSelfSigned,
 }: pki.Certificate): Exclude<StoreCategory, 'MY' | 'Request'> =>
   !isCA ? 'AddressBook' : isSelfSigned ? 'ROOT' : 'CA';
 
-/** A record that stands for the certificate wherever it goes: it carries the certificate's own text. */
+/** Returns a record that contains the whole certificate (`x509`), so it can be used without the store. */
 export function describeCertificate(certificate: pki.Certificate, verdict?: Verdict): PkiItem {
   const category = categoryOf(certificate);
   return {
@@ -41,10 +41,10 @@ export function describeCertificate(certificate: pki.Certificate, verdict?: Verd
   };
 }
 
-/** Base64 without marker lines. */
+/** Returns Base64 without PEM header and footer lines. */
 export const textOf = (certificate: pki.Certificate): string => certificate.export().toString('base64');
 
-/** The members of a chain that was checked, each with what the check says about it. */
+/** Returns records of all certificates in a checked chain, with their verdicts. */
 export function describeChain(chain: ChainResult): PkiItem[] {
   const verdicts = chainVerdict(chain);
   const companions = chain.links.map(({ certificate }) => certificate);
@@ -53,7 +53,7 @@ export function describeChain(chain: ChainResult): PkiItem[] {
   );
 }
 
-/** With `isChainTested` the record tells whether the certificate's chain is valid, else it says nothing about it. */
+/** Returns a record of the certificate. It contains a verdict on the chain only if `isChainTested` is true. */
 export async function convertCertificateToPkiItem(
   certificate: pki.Certificate,
   isChainTested: boolean,
@@ -62,8 +62,8 @@ export async function convertCertificateToPkiItem(
 }
 
 /**
- * Whether the certificate's chain is valid by now, and its key may be used so. Where it `wasValid` when its signature was there
- * already, that it has expired since speaks against nothing.
+ * Checks the certificate chain as of now, and whether the key may be used for `purpose`. If the certificate `wasValid` in an
+ * earlier check of the signature, its expiry does not matter.
  */
 export async function verdictOn(
   certificate: pki.Certificate,
@@ -76,19 +76,19 @@ export async function verdictOn(
   return {
     ...verdict,
     ...(wasValid && !verdict.status && !isRevokedForGood(chain) && { wasValid }),
-    // What an authority has yet to say may be that the certificate is revoked.
+    // A CA has not answered yet, and may still report that the certificate is revoked.
     ...(chain.isPreliminary && { isUnanswered: true }),
   };
 }
 
 /**
- * Authorities forget the revoked once their certificates have expired. A suspension may end before that, though, and an authority whose own
- * certificate was revoked may have another one.
+ * Whether the certificate itself was revoked, and not only suspended. Then `wasValid` must not be kept: CAs remove expired
+ * certificates from their CRLs, so the signer would seem valid again later.
  */
 const isRevokedForGood = ({ links: [link] }: ChainResult): boolean =>
   link!.faults.includes('revoked') && link!.isOnHold !== true;
 
-/** Takes Base64 with or without marker lines. */
+/** Reads a certificate from Base64, with or without PEM header and footer lines. */
 export function x509toObject(text: string): pki.Certificate {
   try {
     expectProvider();
@@ -98,7 +98,7 @@ export function x509toObject(text: string): pki.Certificate {
   }
 }
 
-/** Records of certificates that come from outside the store; each keeps its own text, which stands for it from now on. */
+/** Returns records of certificates from outside the store. They keep the original text in `x509`. */
 export async function convertX509ToCertificates(texts?: readonly string[]): Promise<PkiItem[] | undefined> {
   if (!texts?.length) return undefined;
   return Promise.all(

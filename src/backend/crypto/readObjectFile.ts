@@ -1,9 +1,9 @@
 import { readFile, stat } from 'node:fs/promises';
 
-/** Larger than the largest revocation lists in use. */
+/** Even the largest CRLs in use are smaller. */
 const MAX_BYTES = 256 * 1024 * 1024;
 
-/** Reads a file of certificates, revocation lists or keys, which may lie on a silent network drive. */
+/** Reads a file of certificates, CRLs or keys. Asynchronous, because its network drive may not respond. */
 export async function readObjectFile(path: string): Promise<Uint8Array> {
   const found = await stat(path);
   // Reading from a pipe or a device may never end.

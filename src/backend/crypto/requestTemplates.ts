@@ -5,12 +5,12 @@ import { uuidv4 } from '../../shared/uuidv4';
 import type { CertificateRequestTemplate } from '../../types/certificates';
 import { replaceFile } from '../files';
 
-/** The user's own templates of certificate requests. */
+/** Templates for certificate requests that the user has added. */
 const PATH = join(DEFAULT_TEMPLATES_SERT_DIR, 'templates.json');
 
 type Template = CertificateRequestTemplate;
 
-/** Each change reads the whole file and writes it anew, so they come one after the other. */
+/** Each change rewrites the whole file, so changes run one after another. */
 let lastChange: Promise<unknown> = Promise.resolve();
 
 function change(edit: (templates: readonly unknown[]) => readonly unknown[]): Promise<void> {
@@ -22,7 +22,10 @@ function change(edit: (templates: readonly unknown[]) => readonly unknown[]): Pr
   return done;
 }
 
-/** A file that is there but cannot be understood is put aside, never written over; the next try begins a new one. */
+/**
+ * Returns the templates in the file. If the file is damaged, renames it and throws an error; the next call starts with an empty
+ * list.
+ */
 async function readOwnFile(): Promise<unknown[]> {
   const text = await readFile(PATH, 'utf8').catch((error: NodeJS.ErrnoException) => {
     if (error.code === 'ENOENT') return '';
@@ -38,11 +41,11 @@ async function readOwnFile(): Promise<unknown[]> {
   }
 }
 
-/** Those that the screen can show; others stay in the file. */
+/** Returns the templates that the screen can show. Invalid ones stay in the file. */
 export const readUserTemplates = async (): Promise<Template[]> =>
   (await readOwnFile()).map(withTexts).filter(isTemplate);
 
-/** Adds the templates of a file that has the same form; gives them as they were added. */
+/** Adds the templates from another file of the same format, and returns them with their new UIDs. */
 export async function addUserTemplates(path: string): Promise<Template[]> {
   const added = templatesIn(await readFile(path, 'utf8')).map((entry, i) => {
     const template = withTexts(entry);
@@ -66,7 +69,10 @@ function templatesIn(text: string): unknown[] {
 const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
-/** Whoever writes such a file may leave out the quotes of a number that a field begins with, such as that of a firm. */
+/**
+ * Turns default values that are numbers into strings. Authors of templates may forget the quotes, for example around a tax
+ * number.
+ */
 const withTexts = (template: unknown): unknown =>
   isRecord(template) && Array.isArray(template.RDN)
     ? { ...template, RDN: template.RDN.map(withText) }
@@ -85,7 +91,7 @@ const isText = (value: unknown): boolean => typeof value === 'string';
 const isOptional = (value: unknown, isFit: (entry: unknown) => boolean): boolean =>
   value === undefined || value === null || isFit(value);
 
-/** What the screen shows of a field or a setting: texts, numbers and flags, and lists of texts to choose from. */
+/** Whether an object contains only texts, numbers and flags, and lists of texts in `SettingsValues`. */
 const isSetting = (value: unknown): value is Readonly<Record<string, unknown>> =>
   isRecord(value) &&
   Object.entries(value).every(([name, entry]) =>
@@ -100,7 +106,7 @@ const isUsageList = (value: unknown): boolean =>
 const isNameField = (field: unknown): boolean =>
   isSetting(field) && /^\d+(\.\d+)+$/.test(String(field.Oid)) && isOptional(field.DefaultValue, isText);
 
-/** The screen relies on these; whatever else a template holds is passed on. */
+/** Checks everything that the screen relies on. Other properties may have any value. */
 export function isTemplate(template: unknown): template is Template {
   if (!isRecord(template) || !isRecord(template.Extensions)) return false;
   const { FriendlyName, Description, RDN, Extensions } = template;

@@ -48,7 +48,7 @@ it('opens a file that was encrypted twice down to its document', async () => {
   const filePath = join(folder, 'приказ.txt');
   writeFileSync(filePath, 'приказ');
   const order = { certPkiObjects: [ivan], selectedPath: '', encryptParams: {}, deleteSourceFiles: true };
-  // Encrypted once more in the place of its source, it keeps its name.
+  // Encrypting the encrypted file again replaces it under the same name.
   for (const path of [filePath, `${filePath}.enc`]) {
     await encryptFile({ ...order, filePath: path, signOperation: false });
   }
@@ -59,7 +59,7 @@ it('opens a file that was encrypted twice down to its document', async () => {
   ]);
   expect(readFileSync(data[2]!.path, 'utf8')).toBe('приказ');
 
-  // Other programs add their ending each time.
+  // Other programs add ".enc" each time.
   renameSync(`${filePath}.enc`, `${filePath}.enc.enc`);
   const ofOthers = await reverseProcess([`${filePath}.enc.enc`], 'twice', false, false);
   expect(shown(ofOthers)).toEqual([['приказ.txt.enc.enc', 'приказ.txt.enc', 'приказ.txt (final)'], []]);
@@ -73,13 +73,13 @@ it('takes a file apart down to its document, or by one step', async () => {
   expect(readFileSync(path, 'utf8')).toBe('документ');
   const again = await reverseProcess([attached!], 'tab1', false, true);
   expect(shown(again)).toEqual([['doc.pdf.sig.enc', 'doc.pdf.sig (final)'], []]);
-  // Each time beside nothing but what comes out with it.
+  // The content of each source file goes to a new folder, and everything extracted from that content stays there.
   const inside = again.data[1]!.path;
   expect(dirname(inside)).not.toBe(dirname(path));
   const [, document] = (await reverseProcess([inside], 'tab1', false, true)).data;
   expect(dirname(document!.path)).toBe(dirname(inside));
 
-  // Such a file can be anything.
+  // A ".bin" file may contain anything.
   const data = join(folder, 'прошивка.bin');
   writeFileSync(data, 'не подпись');
   expect(shown(await reverseProcess([data], 'tab1', false, true))).toEqual([['прошивка.bin (final)'], []]);

@@ -11,9 +11,8 @@ import { IS_DETACHED, unsignFile } from './unsignFile';
 import { unzip } from './unzip';
 
 /**
- * Takes signed and encrypted files apart, whole or with `executeOnce` by one step, and unpacks archives when asked.
- * What is made lies in the subfolder `tabDirName` of the temp folder. The list holds each file, followed by all that
- * came out of it. Never fails: what went wrong stands beside the list.
+ * Removes signatures and decrypts files, all layers or only one (`executeOnce`), and unpacks archives if `unzipNeeded` is set.
+ * Saves the content in the subfolder `tabDirName` of the temp folder. Returns each file, followed by its content. Never rejects.
  */
 export async function reverseProcess(
   files: readonly string[],
@@ -39,8 +38,8 @@ export async function reverseProcess(
 }
 
 /**
- * What comes out of a file gets a folder of its own: beside the content of another one, a detached signature would be
- * checked against a stranger's document. Only what came out of an archive together stays together.
+ * Returns a folder for the content of a file. Each file gets its own, or else a detached signature could be checked against a
+ * document from another file. Files from the same archive stay together.
  */
 async function makeFolder(source: string, tabFolder: string): Promise<string> {
   if (!isFileArchived(source) && source.startsWith(tabFolder + sep)) return dirname(source);
@@ -48,7 +47,7 @@ async function makeFolder(source: string, tabFolder: string): Promise<string> {
   return mkdtemp(join(tabFolder, 'from-'));
 }
 
-/** Gives the path of what is inside; every file on the way there joins `found`. */
+/** Returns the path of the innermost content. Adds the files around it to `found`. */
 async function takeApart(
   path: string,
   folder: string,
@@ -71,13 +70,13 @@ async function takeApart(
   return inHand;
 }
 
-/** "договор.pdf.sig" holds "договор.pdf". What is left of "...sig" would name a folder. */
+/** "договор.pdf.sig" contains "договор.pdf". For "...sig", the result would be "..", which is a folder. */
 function nameInside(path: string): string {
   const name = basename(path, extname(path));
   return /^\.+$/.test(name) ? name.replaceAll('.', '-') : name;
 }
 
-/** What came out before a damaged entry is of use as well. */
+/** Adds each extracted file to `found` at once, so that the files before a damaged one are returned too. */
 async function unpack(archive: string, folder: string, found: ResultFileInfo[]): Promise<void> {
   found.push(await getFileInfo(archive));
   await unzip(

@@ -13,7 +13,10 @@ const CADES_TYPES: Readonly<Record<string, cms.CadesType>> = {
 /** The value of `ProxyAuthType` for a login with name and password. */
 const LOGIN = 1;
 
-/** Tells the signed data which stamps and evidence to obtain, and where; a plain signature needs none. */
+/**
+ * Sets which time stamps and revocation data are added to the signature, and which services provide them. A plain signature needs
+ * none.
+ */
 export function setCadesOrTSPParams(signedData: cms.SignedData, signParams: SignParams): void {
   const { signatureStandard = '', settingsCMS, settingsCAdES = {} } = signParams;
   const cadesType = CADES_TYPES[signatureStandard];

@@ -80,7 +80,7 @@ describe('a detached signature', () => {
     expect(await operations.getSignProps(files[0]!.path)).toMatchObject([
       { isValid: true, isDetached: true, originalFile: files[1]!.path },
     ]);
-    // Beside the document no copy is needed.
+    // If the signature is saved beside the document, no copy is needed.
     const beside = await sign(document, detached, { selectedPath: folder });
     expect(names(beside.files)).toEqual(['отчёт.pdf.sig', 'отчёт.pdf']);
   });
@@ -100,13 +100,13 @@ describe('a detached signature', () => {
     });
     const given = await sign(alone, { originalFile: document });
     expect(given.files[0]!.signProps).toHaveLength(3);
-    // Whoever signed meant another text.
+    // The existing signatures were made for another version of the document.
     aFile('скан.pdf', 'Новая редакция договора');
     const text = 'signFile: Документ изменён после подписания или заменён другим';
     await expect(sign(signature)).rejects.toMatchObject({ text });
     expect(await operations.getSignProps(signature)).toHaveLength(2);
 
-    // Also when it is not known who that was, whatever his digest.
+    // This also applies to signatures without a certificate, whatever their digest algorithm.
     for (const { certificateFile, keyFile } of [world.revoked, world.rsa]) {
       const nameless = join(folder, 'скан.pdf.p7s');
       const signNameless = () =>
@@ -176,7 +176,7 @@ it('names the results, and leaves out sources that may go', async () => {
   const gone = await encrypt({ deleteSourceFiles: true, signOperation: false });
   expect(names(gone.files)).toEqual(['a(1).b.txt.enc']);
 
-  // Encrypted once more, for somebody else, the file stays for those who can open it.
+  // An encrypted file that is encrypted again for other recipients must remain for those who can open it.
   const encrypted = listed.files[0]!.path;
   const bytes = readFileSync(encrypted);
   const anew = { ...order, filePath: encrypted, signOperation: false };
@@ -185,7 +185,7 @@ it('names the results, and leaves out sources that may go', async () => {
   expect(names((await encryptFile({ ...anew, deleteSourceFiles: true })).files)).toEqual(['a.b.txt.enc']);
   expect(readFileSync(encrypted)).not.toEqual(bytes);
 
-  // Second signatures of others have these names.
+  // These files look like signatures of other documents, so the matching names are not free.
   for (const name of ['a(3).b.txt.enc.sig', 'a.b.txt.zip.p7s']) aFile(name);
   expect(names((await encryptFile({ ...anew, deleteSourceFiles: false })).files)).toEqual(['a(4).b.txt.enc']);
   expect(basename(await archiveFiles([document], folder))).toBe('a(1).b.txt.zip');
@@ -200,7 +200,7 @@ it('takes a ".bin" file for what it holds', async () => {
 });
 
 describe('a failure', () => {
-  /** A folder in which short names fit, but not the longer ones of files that are being written. */
+  /** Returns a folder with such a long path that short file names fit, but not the longer names of partial files. */
   const crampedFolder = () => {
     let path = folder;
     while (path.length < 4080) path = join(path, 'x'.repeat(Math.min(200, 4081 - path.length)));
@@ -249,7 +249,7 @@ describe('a failure', () => {
     const tmpDirPath = mkdtempSync(join(folder, 'x'));
     await expect(sign(aFile('d.txt'), detached, { tmpDirPath })).rejects.toMatchObject(told);
 
-    // A colleague may have encrypted and deleted it: whoever heard of a failure would sign once more.
+    // A colleague may have deleted the document. This must not be a failure, or else the user would sign again.
     vi.mocked(signProps.getSignProps).mockImplementationOnce((signature, source, document) => {
       rmSync(document!);
       return getSignProps(signature, source, document);
@@ -272,7 +272,7 @@ describe('a failure', () => {
     await expect(sign(signature)).rejects.toMatchObject({ title: 'Не удалось подписать файл e.txt.sig' });
     expect(readFileSync(signature).equals(bytes)).toBe(true);
 
-    // Whoever signed first has not signed this text.
+    // The first signer has not signed this text.
     vi.mocked(cryptoAPI.signAsyncPromise).mockImplementationOnce((...order) => {
       aFile('e.txt', 'Другой договор');
       return actual.signAsyncPromise(...order);
@@ -280,7 +280,7 @@ describe('a failure', () => {
     await expect(sign(signature)).rejects.toMatchObject({ title: 'Не удалось подписать файл e.txt.sig' });
     expect(readFileSync(signature).equals(bytes)).toBe(true);
 
-    // A document takes the place of a signature to which others are just adding theirs.
+    // While the program waits for the lock, a document replaces the signature file.
     vi.mocked(signatures.isSignature).mockResolvedValueOnce(true);
     const document = aFile('h.bin', 'Договор');
     await sign(document, { signType: 'detached' });

@@ -36,40 +36,40 @@ export interface SignOrder {
   /** The signer's certificate. */
   readonly certPkiObject: pki.Certificate;
   readonly filePath: string;
-  /** Folder of the results; beside the source when empty. */
+  /** Folder for the results. If empty, they are saved beside the source file. */
   readonly selectedPath: string;
   readonly signParams: SignParams;
-  /** The file, or the document of a detached signature, as the user has agreed to it. */
+  /** State of the file when the user confirmed the operation. For a detached signature file, state of its document. */
   readonly confirmed?: FileFacts;
   readonly deleteSourceFiles: boolean;
-  /** The signature is only a step on the way to an encrypted file. */
+  /** The signature is an intermediate file, which will be encrypted. */
   readonly willBeEncryptAfterSign: boolean;
-  /** Folder for the signature alone, when it goes into an archive or is encrypted. */
+  /** Folder for a signature that will be archived or encrypted. */
   readonly tmpDirPath?: string;
   readonly isResultAnArchive: boolean;
-  /** Of the run that the file belongs to. */
+  /** Shared by all files of a run. */
   readonly services?: ServiceCircuitBreaker;
 }
 
-/** Signed data that is ready to be signed. */
+/** A document or a signature file, prepared for signing. */
 interface Prepared {
   readonly signedData: cms.SignedData;
   readonly encoding: FileEncoding;
-  /** A signature that gets a further signer, not a document. */
+  /** The file is a signature file that gets another signer. */
   readonly isCosigned: boolean;
-  /** The document of a signature that does not hold it. */
+  /** Path of the document, if the signature is detached. */
   readonly document?: string;
 }
 
 /**
- * Signs a file, or adds a signer to a signature, and checks what was written. The first file of the result is the
- * signature; the documents that belong to it follow.
+ * Signs a file, or adds a signer to a signature file, and checks the result. The first returned file is the signature, followed
+ * by its document.
  */
 export async function signFile(order: SignOrder): Promise<StepResult> {
   const { filePath, signParams } = order;
   try {
     expectProvider();
-    // Of two people who add theirs to one file at the same moment, one would lose the signature.
+    // If two users add a signer to the same file at the same moment, one signature would be lost.
     const { prepared, signature, copy } =
       resolve(targetOf(order)) === resolve(filePath) && (await isSignature(filePath))
         ? await whileLocked(
@@ -78,11 +78,11 @@ export async function signFile(order: SignOrder): Promise<StepResult> {
             order.services?.stop,
           )
         : await signAndSave(order);
-    // The source may be written on from now on, or go; its copy stays beside the signature.
+    // From now on, the source file may be changed or deleted. The copy beside the signature remains.
     const document = copy ?? prepared.document;
     const { signProps, remark } = await checkSaved(signature, document, order);
 
-    // The batch deletes the source at its end, not this function; but one that will go is no result. The new signer stands last.
+    // A source file that the batch will delete at its end is not returned as a result. `at(-1)` is the new signer.
     const isSourceUnwanted =
       order.deleteSourceFiles &&
       signParams.signType !== 'detached' &&
@@ -91,10 +91,10 @@ export async function signFile(order: SignOrder): Promise<StepResult> {
     const files: ResultFileInfo[] = [
       { ...(await getFileInfo(signature)), signProps, isFinal: !order.willBeEncryptAfterSign },
     ];
-    // The copy beside a signature goes with it: listed as well, the source would be sent twice.
+    // If the document was copied beside the signature, only the copy is returned. Otherwise, the document would be sent twice.
     const source = prepared.isCosigned || isSourceUnwanted ? undefined : filePath;
     const other = document ?? source;
-    // Somebody may have deleted it since: the signature is made all the same.
+    // The document may have been deleted since. The signature is valid all the same.
     const found = other && (order.tmpDirPath ? await getFileInfo(other) : await statIfExists(other));
     if (found) files.push({ ...found, isOriginalFile: document !== undefined });
     return { files, remark };
@@ -103,9 +103,9 @@ export async function signFile(order: SignOrder): Promise<StepResult> {
   }
 }
 
-/** A signature that gives way to the same one with a further signer. */
+/** A signature file that is replaced by a version with one more signer. */
 interface Replaced {
-  /** As it was before it was read. */
+  /** State of the file before it was read. */
   readonly noted: FileFacts;
   readonly expectLocked: () => Promise<void>;
 }
@@ -114,27 +114,27 @@ async function signAndSave(order: SignOrder, old?: Replaced) {
   const { certPkiObject, filePath, signParams } = order;
   const prepared = await prepare(filePath, signParams);
   await signAsyncPromise(prepared.signedData, certPkiObject, filePath, order.services);
-  // The document has been read by now, but no signature is written yet.
+  // At this point the document has been read, but no signature is written yet.
   await expectConfirmed(order.confirmed);
   const compared = prepared.isCosigned ? await expectOneText(prepared) : undefined;
-  // While others held the lock, a document may have taken the place of a signature: that one stays.
+  // While this program waited for the lock, the signature file may have been replaced by a document. It must not be overwritten.
   if (!old || !prepared.isCosigned) return { prepared, ...(await save(prepared, order, compared)) };
   const write = async (part: string): Promise<void> => {
     await saveAsyncPromise(prepared.signedData, prepared.encoding, part, filePath);
     await old.expectLocked();
   };
-  // Other programs add signatures and synchronise folders without asking for the lock.
+  // `replaceUnchanged` detects changes by programs that do not use the lock.
   await replaceUnchanged(old.noted, write, 'Файл изменился во время подписания, подпишите его ещё раз');
   return { prepared, signature: filePath, copy: undefined };
 }
 
-/** Where a further signature of a file goes. */
+/** Returns the path for a signature file that gets another signer. */
 const targetOf = ({ tmpDirPath, selectedPath, filePath }: SignOrder): string =>
   join(tmpDirPath || selectedPath || dirname(filePath), basename(filePath));
 
 /**
- * A signature that lies with the user already is made, even when nobody can tell what it is worth: whoever heard of a failure
- * would sign once more.
+ * Checks the saved signature. If it is already in the user's folder, an error is returned as a remark, because after a failure
+ * the user would sign again.
  */
 async function checkSaved(
   signature: string,
@@ -145,7 +145,7 @@ async function checkSaved(
     const signProps = await getSignProps(signature, filePath, document ?? filePath);
     const { isValidSign, reason: text } = signProps.at(-1)!;
     if (isValidSign) return { signProps };
-    // Somebody has written into the document meanwhile.
+    // The document was probably changed during signing.
     const remark = failure({ title: `Новая подпись не прошла проверку: ${basename(filePath)}`, text });
     if (tmpDirPath) throw remark;
     return { signProps, remark };
@@ -189,7 +189,7 @@ async function loadSignature(
   { originalFile, contentDigest }: SignParams,
 ) {
   await loadAsyncPromise(signedData, filePath);
-  // The file keeps the encoding that the first signer chose.
+  // The file keeps its encoding.
   const encoding = await getFileEncoding(filePath);
   if (!signedData.isDetached()) {
     if (contentDigest) await expectContent(signedData, filePath, contentDigest);
@@ -206,7 +206,7 @@ async function loadSignature(
   return { encoding, document };
 }
 
-/** Others may have signed the file since the user has seen it, but its document has to be the same. */
+/** Throws if the signed document is not the one that the user has seen. Other signers may have been added since. */
 async function expectContent(signedData: cms.SignedData, filePath: string, digest: string): Promise<void> {
   const signer = membersOf(signedData.signers()).find(({ contentDigest }) => contentDigest === digest);
   const { isValid } = signer
@@ -216,8 +216,8 @@ async function expectContent(signedData: cms.SignedData, filePath: string, diges
 }
 
 /**
- * A further signer of another text would spoil a detached signature: no document exists for which all its signatures hold. Gives the
- * document as it was when it was compared with them. Whatever else is wrong with the others' does not concern the new one.
+ * Throws if the document is not the one that the other signers have signed, because no document would fit all signatures of the
+ * file. Returns the state of the document before the comparison.
  */
 async function expectOneText({ signedData, document }: Prepared): Promise<FileFacts | undefined> {
   const compared = document === undefined ? undefined : await getFileInfo(document);
@@ -227,7 +227,7 @@ async function expectOneText({ signedData, document }: Prepared): Promise<FileFa
   return compared;
 }
 
-/** Writes the signature and, in a folder of its own, a copy of the document beside it: both, or neither. */
+/** Saves the signature, and a copy of the document beside it if the folder is another one. If anything fails, neither remains. */
 async function save(
   { signedData, encoding, isCosigned, document }: Prepared,
   order: SignOrder,
@@ -239,7 +239,7 @@ async function save(
     document !== undefined &&
     selectedPath !== '' &&
     !isResultAnArchive &&
-    // The encrypted archive holds it: nobody wants it readable beside that.
+    // The encrypted archive contains the document, which must not be copied unencrypted.
     !willBeEncryptAfterSign &&
     resolve(dirname(document)) !== resolve(selectedPath);
   const part = await partialPathFor(target);
@@ -252,7 +252,7 @@ async function save(
     else if (isCopied) copy = await copyFilePromise(document, selectedPath);
     if (isCopied) await expectConfirmed(order.confirmed);
     if (isCopied && compared) await expectUnchanged(compared);
-    // After a power cut, a signature that its user was told of would be an empty file.
+    // Otherwise, a power cut could leave an empty file, although the user was told that the signature is saved.
     if (!order.tmpDirPath) await Promise.all([part, pair].map((path) => path && flushToDisk(path)));
     const signature = await createUnderFreeName(target, (free) =>
       nameSignature({ part, pair, document }, free),
@@ -264,7 +264,7 @@ async function save(
   }
 }
 
-/** Web services name it, too: it must not lead into another folder. */
+/** Web services may set the extension, so it must not contain a path. */
 const extensionOf = ({ signatureExtension = '' }: SignParams): string =>
   /^[\p{L}\p{N}]{1,20}$/u.test(signatureExtension) ? signatureExtension : 'sig';
 
@@ -280,14 +280,17 @@ async function copyDocument(document: string, path: string): Promise<void> {
 }
 
 interface Complete {
-  /** The signature. */
+  /** Partial file with the signature. */
   readonly part: string;
-  /** The copy of its document that is to lie beside it. */
+  /** Partial file with a copy of the document, which is to be placed beside the signature. */
   readonly pair?: string;
   readonly document?: string;
 }
 
-/** A detached signature is later checked against the file of its name: no other one may stand there. */
+/**
+ * Gives the signature and the copy of its document their final names. Throws EEXIST if another document has the matching name,
+ * because the signature would later be checked against it.
+ */
 async function nameSignature({ part, pair, document }: Complete, free: string): Promise<void> {
   const namesake = withoutExtension(free);
   const isOthers = pair

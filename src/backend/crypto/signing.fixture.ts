@@ -8,20 +8,20 @@ import { getSignProps } from './getSignProps';
 import { signFile, type SignOrder } from './signFile';
 import { unsignFile } from './unsignFile';
 
-/** Prepares the data folder of a test, and gives the operations on files. */
+/** Prepares the data folder for a test, and returns the operations on files. */
 export async function openOperations() {
   await openDataFolder();
   trustOnly(testWorld());
   return { signFile, getSignProps, encryptFile, decryptFile, unsignFile };
 }
 
-/** A provider of its own, without keys. */
+/** Configures a new provider without keys, which trusts only the CA of `world`. */
 export function trustOnly(world: TestWorld): void {
   configureProvider(aProviderFolder());
   trustWorld(world);
 }
 
-/** An attached signature beside its source, unless the order says otherwise. */
+/** Returns an order for an attached signature beside the source file. `order` may override any property. */
 export const aSignOrder = (
   order: Pick<SignOrder, 'certPkiObject' | 'filePath'> & Partial<SignOrder>,
 ): SignOrder => ({

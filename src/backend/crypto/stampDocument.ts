@@ -14,14 +14,14 @@ import { failure, messageOf } from '../failure';
 
 export interface PdfStampOptions {
   readonly filePath: string;
-  /** Of a file that was read already. */
+  /** Content of the file, if it was already read. */
   readonly content?: Uint8Array;
   readonly pdfArbitraryArea: StampAreaSettings;
 }
 
 export type StampedDocument = { readonly bytes: Uint8Array } | { readonly error: ErrorMsg };
 
-/** Gives the PDF document with the rendered stamp on the chosen pages. */
+/** Returns the PDF document with a printed stamp on the chosen pages. */
 export async function stampDocument({
   filePath,
   content,

@@ -1,4 +1,4 @@
-/** A thread that stamps documents: hundreds of pages take longer than others can be kept waiting. */
+/** Worker thread that prints stamps on PDF documents. Hundreds of pages would block the calling process. */
 import { answerCalls } from '../../../platform/threads/answerCalls';
 import { asErrorMsg } from '../failure';
 import { type StampedDocument, type PdfStampOptions, stampDocument } from './stampDocument';
@@ -8,7 +8,7 @@ const answer = (result: StampedDocument) => ({ result });
 answerCalls((message) =>
   stampDocument(message as PdfStampOptions).then(
     (bytes) => answer({ bytes }),
-    // Records cannot be thrown from one thread into another.
+    // Only `Error` objects can be thrown to another thread. Error records are returned as a result.
     (error: unknown) =>
       error instanceof Error ? { error } : answer({ error: asErrorMsg(error, 'stampToFile', {}) }),
   ),

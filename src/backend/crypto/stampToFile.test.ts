@@ -34,7 +34,7 @@ const anArea = (area: PdfMarkedArea = {}, more: StampAreaSettings = {}): StampAr
   },
 });
 
-/** Pages of 300 by 200 points whose size stands in the page tree and does not begin at 0. */
+/** Pages of 300 by 200 points. Their size is inherited from the page tree, and their origin is not 0. */
 async function aDocument(
   turns: readonly number[],
   useObjectStreams = true,
@@ -53,7 +53,7 @@ async function aDocument(
   return Buffer.from(await document.save({ useObjectStreams }));
 }
 
-/** Colours of a page as another program draws it, by the distance from its left and lower edge in points. */
+/** Returns the colours of a page as drawn by `pdftoppm`, by the distance from its left and lower edge in points. */
 function drawn(file: string, number: number) {
   const args = ['-r', '72', '-cropbox', '-f', String(number), '-l', String(number), file];
   const picture = execFileSync('pdftoppm', args);
@@ -94,7 +94,7 @@ it.each([
 );
 
 describe('a document with peculiarities', () => {
-  /** The colours of the stamp's first quarter and of what lies beside it. */
+  /** Returns the colours of the stamp's first quarter and of the area beside it, and whether the original bytes are kept. */
   const stamped = async (original: Buffer) => {
     writeFileSync(source, original);
     const copy = await stampToFile({ filePath: source, pdfArbitraryArea: anArea() });
@@ -281,7 +281,7 @@ it('hides no earlier stamp: the next one stands above it, or below where there i
   const twice = await inPlaceOf(await inPlaceOf(source, 30), 30);
   const full = await inPlaceOf(await inPlaceOf(twice, 160), 160);
   for (const page of [1, 2, 3, 4]) {
-    // Every other page lies on its side, and is higher.
+    // Every other page is turned by 90 degrees, and so it is higher.
     const tops = [66, 110, 196, page % 2 === 1 ? 152 : 240].map((y) => drawn(full, page)(24, y));
     expect([page, ...tops]).toEqual([page, 'red', 'red', 'red', 'red']);
     expect(drawn(full, page)(24, 72)).toBe('white');
@@ -347,7 +347,7 @@ it('keeps the distances from the edges of a page that is no A4', async () => {
     verticalPadding: number,
     place: PdfMarkedArea['placementOnPage'],
   ) => anArea({ dimensionsDocument: { horizontalPadding, verticalPadding }, placementOnPage: place });
-  // 20 points from the right edge of an A4 page and 30 from the upper one, then in its middle.
+  // One stamp is 20 points from the right edge of an A4 page and 30 from the upper edge, the other one in the middle.
   const corner = area(595 - 80 - 20, 841 - 40 - 30, { horizontal: 'right', vertical: 'top' });
   const middle = area((595 - 80) / 2, (841 - 40) / 2, { horizontal: 'center', vertical: 'center' });
   const [inCorner, inMiddle] = [

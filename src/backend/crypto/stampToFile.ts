@@ -9,20 +9,20 @@ import { serializeByKey, untilAborted } from '../concurrency';
 import type { StampedDocument, PdfStampOptions } from './stampDocument';
 
 interface StampRequest extends PdfStampOptions {
-  /** For the copy; beside the file when left out. */
+  /** Folder for the copy. By default, it is saved beside the source file. */
   readonly folder?: string;
 }
 
-/** Each document is held in memory whole, and so is its copy. */
+/** Larger files are stamped one at a time, because each document and its copy are completely in memory. */
 const SMALL_BYTES = 5_000_000;
 const threads = new ThreadPool(() => builtFile('stampThread.js'), 3);
 const stampLarge = serializeByKey(() => 'large', stamp);
 
 const ENDING = '_штамп';
-/** With room for a number and the endings of signatures and encrypted files. */
+/** Maximum length of the file name. Leaves room for a number, and for the extensions of signatures and encrypted files. */
 const MAX_BYTES = 235;
 
-/** Writes a copy of a PDF file with the rendered stamp on the chosen pages; gives the path of the copy. */
+/** Saves a copy of a PDF file with a printed stamp on the chosen pages, and returns its path. */
 export async function stampToFile({
   filePath,
   pdfArbitraryArea,
@@ -42,14 +42,14 @@ export async function stampToFile({
   const { name, ext } = parse(surplus > 0 ? shortenBy(base, surplus) : base);
   const copy = join(folder ?? dir, name + ENDING + ext);
   const make = async (): Promise<string> => {
-    // Nobody waits for a drive that does not answer but those whose files lie there.
+    // Reads the file before it takes a thread, so that a drive that does not respond does not delay files on other drives.
     const content = await readUnlessLarge(filePath);
     return (content ? stamp : stampLarge)({ filePath, content, pdfArbitraryArea, copy, stop });
   };
   return untilAborted(stop, make());
 }
 
-/** Gives nothing for a large file, but waits until it can be read. */
+/** Returns undefined for a large file. Still reads its first byte, to make sure that the drive responds. */
 async function readUnlessLarge(filePath: string): Promise<Uint8Array | undefined> {
   const file = await open(filePath);
   try {
@@ -63,7 +63,7 @@ async function readUnlessLarge(filePath: string): Promise<Uint8Array | undefined
 }
 
 interface StampJob extends PdfStampOptions {
-  /** Where the stamped copy goes. */
+  /** Path for the copy with the stamp. */
   readonly copy: string;
   readonly stop?: AbortSignal;
 }
@@ -72,7 +72,7 @@ async function stamp({ copy, stop, ...order }: StampJob): Promise<string> {
   const stamped = (await untilAborted(stop, threads.run(order, stop))) as StampedDocument;
   if ('error' in stamped) throw stamped.error;
   const path = await fillUnsignedFile(copy, (part) => writeFile(part, stamped.bytes));
-  // Nobody hears of it any more.
+  // The caller has already got an error and does not use the copy.
   if (stop?.aborted) await removeQuietly(path);
   return path;
 }

@@ -6,10 +6,10 @@ import { fillNewFile } from '../files';
 import { loadAsyncPromise } from './OstrelCryptoAPI';
 import { expectProvider } from './provider';
 
-/** What `unsignFile` gives for a signature that has no document in it. */
+/** Result of `unsignFile` for a detached signature, which does not contain its document. */
 export const IS_DETACHED = 'isDetached';
 
-/** Writes the document out of an attached signature, under the first free name; gives its path. */
+/** Extracts the document from an attached signature and returns its path. If the name is taken, a number is added. */
 export async function unsignFile(
   filePath: string,
   savePath = join(TEMP_DIR, basename(filePath, extname(filePath))),

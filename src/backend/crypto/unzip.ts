@@ -18,28 +18,28 @@ import { archivedPath, isFolder, isNoteOfMac } from './archivedName';
 import { isSignatureOfOther } from './detachedContent';
 import { hasMoreEntries, openArchive } from './openArchive';
 
-/** More would choke any list that shows them. */
+/** The window cannot show lists with more files. */
 export const MAX_FILES = 200_000;
 
-/** Stored as it is, and the one way of packing that nearly all programs use. */
+/** ZIP compression methods: 0 is uncompressed, 8 is Deflate, which nearly all programs use. */
 const STORED = 0;
 const READABLE_METHODS = [STORED, 8];
 
 const SUSPICIOUS_BYTES = 2 ** 30;
 const SUSPICIOUS_RATIO = 200;
 
-/** A small archive that unpacks to so much is made to fill the disk. */
+/** Whether the archive is a ZIP bomb, made to fill the disk. */
 export const isSuspicious = (bytes: number, unpacked: number): boolean =>
   unpacked > SUSPICIOUS_BYTES && unpacked > bytes * SUSPICIOUS_RATIO;
 
-/** The text of the record puts nothing between the function's name and the message. */
+/** The text begins with ": ", because it is appended to the name of the function. */
 function refuse(reason: string): never {
   throw new Error(`: ${reason}`);
 }
 
 /**
- * Writes all files of an archive into one folder, whatever folders they have in it; gives their paths in the archive's
- * order. `onExtracted` hears of each one in that order, also of those before a damaged file: they stay.
+ * Extracts all files of an archive into one folder, without its subfolders, and returns their paths. Calls `onExtracted` for each
+ * file, in the order of the archive. If some files are damaged, the others are kept.
  */
 export async function unzip(
   pathToArchive: string,
@@ -81,8 +81,8 @@ interface Damaged {
 }
 
 /**
- * Small files wait for the disk and not for one another. A damaged one keeps nobody from the others; where nothing more can be written,
- * of those behind it nothing is left.
+ * Extracts the files in parallel, because most of the time is spent waiting for the disk. Skips damaged files. If nothing more
+ * can be written, deletes the files that come after the failed one.
  */
 async function writeFiles(
   entries: readonly Entry[],
@@ -113,7 +113,7 @@ async function writeFiles(
   return { paths, damaged };
 }
 
-/** Files that the damaged list does not name any more are told of beside those that are damaged themselves. */
+/** Throws an error that names the damaged files, and says whether others are missing because the file list is damaged. */
 function tellMissing(damaged: readonly Damaged[], damageOfList: unknown): never {
   const losses: string[] = [];
   if (damaged[0]) {
@@ -129,7 +129,7 @@ function tellMissing(damaged: readonly Damaged[], damageOfList: unknown): never 
   refuse(losses.join('. '));
 }
 
-/** Not to another disk. */
+/** Returns false if the file cannot be moved, for example to another disk. */
 const isRenamed = (file: string, path: string): Promise<boolean> =>
   rename(file, path).then(
     () => true,
@@ -137,8 +137,8 @@ const isRenamed = (file: string, path: string): Promise<boolean> =>
   );
 
 /**
- * Folders of an archive may hold signatures apart from their documents, and others of these names: tells whether one was made for another
- * document. What that takes is written into `folder`, and stands in `early`: nothing needs to be unpacked twice.
+ * Returns a function that tells whether a signature was made for another document. To find out, it extracts both into `folder`.
+ * `early` contains these files, so that none is extracted twice.
  */
 function belongsElsewhere(
   archive: ZipFile,
@@ -148,7 +148,7 @@ function belongsElsewhere(
   const entryAt = new Map(entries.map((entry) => [archivedPath(entry), entry]));
   const write = (place: string): Promise<string> | string => {
     const entry = entryAt.get(place);
-    // It lies where the others are to go.
+    // The file is not from the archive: it already exists in the target folder.
     if (!entry) return place;
     const path = join(folder, String(early.size));
     const writing = early.get(entry) ?? writeFileStreamPromise(archive, entry, path);
@@ -157,13 +157,13 @@ function belongsElsewhere(
   };
   return async (signature: string, document: string): Promise<boolean> => {
     if (!hasSignatureExtension(signature)) return false;
-    // A damaged one is told of when its turn comes.
+    // A damaged file is reported later, when it is extracted.
     const files = await Promise.all([write(signature), write(document)]).catch(() => undefined);
     return files !== undefined && isSignatureOfOther(...files, signature);
   };
 }
 
-/** What the system complains of has a code, and so has what unpacks the bytes. */
+/** Whether the archive is damaged. Errors of the system have a `code`; those of zlib start with "Z_". */
 function isAboutArchive(error: unknown): boolean {
   const { code } = error as NodeJS.ErrnoException;
   return code === undefined || code.startsWith('Z_');
@@ -175,13 +175,13 @@ function inWords(error: unknown): string {
   return isAboutArchive(error) ? `: Файл не является архивом или повреждён: ${message}` : `: ${message}`;
 }
 
-/** What stands before a damaged place of the list can be had all the same. */
+/** Returns the files of an archive. If its file list is damaged, returns those before the damage. */
 async function listFiles(
   archive: ZipFile,
 ): Promise<{ readonly entries: readonly Entry[]; readonly damage?: unknown }> {
   if (archive.entryCount > MAX_FILES) refuse(`В архиве слишком много файлов: ${archive.entryCount}`);
   const entries: Entry[] = [];
-  // One file with a wrong size would end the list: it is refused when its turn comes.
+  // A file with a wrong size would end the list. It is reported later, when it is extracted.
   archive.validateEntrySizes = false;
   try {
     for await (const entry of archive.eachEntry()) {
@@ -207,7 +207,7 @@ async function refuseBomb(entries: readonly Entry[], archive: string, folder: st
   if (total > bavail * bsize) refuse(`Недостаточно места на диске: нужно ${total} байт`);
 }
 
-/** Writes one file of an archive; links become plain files with their target as text. */
+/** Extracts one file of an archive. A link becomes a text file that contains its target. */
 export async function writeFileStreamPromise(
   archive: ZipFile,
   entry: Entry,
@@ -225,7 +225,7 @@ export async function writeFileStreamPromise(
   try {
     await streamToFile(checked(content, entry.crc32), filePath, { signal });
   } finally {
-    // Stopped before its first byte, it would keep the archive open.
+    // If the operation was cancelled before the first byte, the stream would keep the archive open.
     content.destroy();
   }
   return filePath;

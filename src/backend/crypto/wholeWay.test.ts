@@ -37,7 +37,7 @@ const TEMPLATE: CertificateRequestTemplate = {
   },
 };
 
-/** A computer with a person's own keys, where the authority is trusted because the person said so. */
+/** Simulates the computer of a person who trusts the test CA, and creates a key with a certificate from it. */
 async function settleIn(name: string, algorithm: string) {
   const settings = aProviderFolder();
   const comeHere = () => configureProvider(settings);
@@ -115,7 +115,7 @@ it('leads two people from a request to a contract that both have signed and only
     { path: at('договор.pdf'), isOriginalFile: false },
   ]);
   expect(isAcceptedByOpenssl()).toBe(true);
-  // The file keeps its encoding, whatever the second person's profile says.
+  // The file keeps its encoding, whatever the second signer has chosen.
   const second = await sign(pyotr, signature, 'DER');
   expect(second.files.map(({ path }) => path)).toEqual([signature]);
   expect(isAcceptedByOpenssl()).toBe(true);
@@ -151,7 +151,7 @@ it('leads two people from a request to a contract that both have signed and only
       const opened = await operations.decryptFile(encrypted);
       expect(readFileSync(opened).equals(readFileSync(signature)), encryptionAlgorithm).toBe(true);
       expect(readFileSync(await operations.unsignFile(opened)).equals(contract)).toBe(true);
-      // Longer files in the newer ciphers come out of openssl damaged.
+      // openssl damages longer files when it decrypts them with the newer ciphers.
       if (encryptionAlgorithm.includes('3412')) continue;
       const inform = fileEncoding === 'DER' ? 'DER' : 'PEM';
       const decrypt = ['cms', '-decrypt', '-binary', '-inform', inform, '-recip', pem, '-inkey', pem];

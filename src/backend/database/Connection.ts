@@ -18,7 +18,7 @@ import { TABLE_VERSION_CURRENT, getTableVersion } from './versions';
 
 export interface DataBaseOptions {
   readonly file?: string;
-  /** Only the main process creates and changes tables; a worker refuses a file that is not up to date. */
+  /** Only the main process creates and changes tables. A worker throws if the file is not up to date. */
   readonly role?: 'main' | 'worker';
   readonly describeCertificate?: Store['describeCertificate'];
   readonly secrets?: Secrets;
@@ -32,15 +32,15 @@ interface Prepared {
 }
 
 /**
- * The library asks for a lock at ever longer intervals, up to 100 ms. Beside a process that writes without a pause it
- * finds the lock taken each time, so it is asked to give up soon and told to try again.
+ * SQLite polls for the lock at growing intervals of up to 100 ms, and may never get it while another process writes without a
+ * pause. So SQLite gives up after this time, and `retryWhileBusy` tries again at once.
  */
-const LIBRARY_WAITS_MS = 2;
+const SQLITE_TIMEOUT_MS = 2;
 
-/** Statements with a list of values of any length would otherwise pile up. */
+/** Limits the cache of prepared statements: with lists of values of any length, their number is unlimited. */
 const MAX_PREPARED = 500;
 
-/** The library's own words for it; where it has no room for the file beside the log, it speaks of a broken disk. */
+/** SQLite's message for a full disk. If only the `-shm` file does not fit, SQLite reports an I/O error instead. */
 const FULL = 'database or disk is full';
 const isFull = (error: unknown): boolean => (error as { code?: unknown }).code === 'SQLITE_IOERR_SHMSIZE';
 
@@ -49,7 +49,7 @@ export class Connection implements Store {
   journal: Store['journal'] = (record) => console.error(record);
   private readonly secrets: Secrets;
   private readonly prepared = new Map<string, Prepared>();
-  private readonly afterwards: (() => void)[] = [];
+  private readonly afterCommitCallbacks: (() => void)[] = [];
   private readonly busyMs: number;
   private connection: Sqlite.Database | undefined;
 
@@ -69,11 +69,11 @@ export class Connection implements Store {
       this.setUp(this.connection);
       if (role === 'main') prepareFile(this, this.connection, file);
       else this.expectCurrentVersion();
-      // Statements prepared so far know the columns that the tables had before the upgrade.
+      // Statements prepared before the upgrade still have the old columns.
       this.prepared.clear();
       for (const [name, table] of Object.entries(TABLES))
         if ('temporary' in table) this.connection.exec(createTable(name, table));
-      this.connection.pragma(`busy_timeout = ${LIBRARY_WAITS_MS}`);
+      this.connection.pragma(`busy_timeout = ${SQLITE_TIMEOUT_MS}`);
     } catch (cause) {
       this.close();
       throw cause instanceof OpenError ? cause : new OpenError(file, isFull(cause) ? new Error(FULL) : cause);
@@ -82,10 +82,10 @@ export class Connection implements Store {
 
   private setUp(connection: Sqlite.Database): void {
     connection.pragma('journal_mode = wal');
-    // The library opens an existing file with NORMAL, which may lose the last commits at a power cut.
+    // The default for an existing file is NORMAL, which may lose the last commits in a power cut.
     connection.pragma('synchronous = full');
     connection.pragma('foreign_keys = on');
-    // Plain contents of decrypted attachments lie in temporary tables and must not reach the disk.
+    // Temporary tables hold decrypted attachments, which must not reach the disk.
     connection.pragma('temp_store = memory');
     // Deleted letters must not stay readable in the file.
     connection.pragma('secure_delete = on');
@@ -100,7 +100,6 @@ export class Connection implements Store {
       throw new Error(`schema version ${TABLE_VERSION_CURRENT} expected, got ${version}`);
   }
 
-  /** Ends the connection; everything later fails. */
   close(): void {
     this.prepared.clear();
     this.connection?.close();
@@ -143,11 +142,11 @@ export class Connection implements Store {
     return this.attempt('error  processing request: ', command, isThrowing, undefined, () => {
       if (typeof command === 'string') {
         const { statement } = this.prepare(command);
-        const { changes, lastInsertRowid } = this.patiently(() => statement.run(...values.map(toBound)));
+        const { changes, lastInsertRowid } = this.retryWhileBusy(() => statement.run(...values.map(toBound)));
         return { changes, lastInsertRowid: Number(lastInsertRowid) };
       }
       const commands = command.map((entry) => (typeof entry === 'string' ? { text: entry } : entry));
-      // All commands are prepared before the first one runs: a misspelt one leaves the file untouched.
+      // Prepare all commands before the first one runs, so that a syntax error leaves the file unchanged.
       const runs = commands.map(({ text, values: own }) => ({
         statement: this.prepare(text).statement,
         bound: own === undefined ? [] : [toBound(own)],
@@ -164,40 +163,44 @@ export class Connection implements Store {
   ): R[] {
     return this.attempt('error processing query: ', query, isThrowing, [], () => {
       const { statement, openRow } = this.prepare(query);
-      const rows = this.patiently(() => statement.all(...values.map(toBound))) as Record<string, unknown>[];
+      const rows = this.retryWhileBusy(() => statement.all(...values.map(toBound))) as Record<
+        string,
+        unknown
+      >[];
       return (openRow ? rows.map(openRow) : rows) as R[];
     });
   }
 
   transaction<T>(work: () => T): T {
-    const planned = this.afterwards.length;
+    const planned = this.afterCommitCallbacks.length;
     try {
       let hasBegun = false;
       const transaction = this.open.transaction(() => {
         hasBegun = true;
         return work();
       });
-      // A plain BEGIN fails at once when another process writes between its reading and its writing.
-      return this.patiently(
+      // IMMEDIATE takes the write lock first. A plain BEGIN fails at once if another process writes between the first read and
+      // the first write.
+      return this.retryWhileBusy(
         () => transaction.immediate(),
         () => !hasBegun,
       );
     } catch (error) {
-      // A full disk undoes the outer transactions as well: nothing of what they had planned may happen.
-      this.afterwards.length = this.isInTransaction ? planned : 0;
+      // If the disk is full, SQLite rolls back the outer transactions too, so their `afterCommit` callbacks must not run.
+      this.afterCommitCallbacks.length = this.isInTransaction ? planned : 0;
       throw error;
     } finally {
-      if (!this.isInTransaction) for (const run of this.afterwards.splice(0)) run();
+      if (!this.isInTransaction) for (const run of this.afterCommitCallbacks.splice(0)) run();
     }
   }
 
   afterCommit(work: () => void): void {
-    if (this.isInTransaction) this.afterwards.push(work);
+    if (this.isInTransaction) this.afterCommitCallbacks.push(work);
     else work();
   }
 
-  /** Tries again while another process holds the lock, until `busyMs` are over. */
-  private patiently<T>(run: () => T, mayRepeat = () => !this.isInTransaction): T {
+  /** Retries while another process holds the lock, for at most `busyMs`. */
+  private retryWhileBusy<T>(run: () => T, mayRepeat = () => !this.isInTransaction): T {
     const end = performance.now() + this.busyMs;
     for (;;)
       try {
@@ -212,7 +215,7 @@ export class Connection implements Store {
     return this.connection;
   }
 
-  /** The statement goes to the error output, its values never do: they may be secrets. */
+  /** Logs a failed statement without its values, which may be secrets. */
   private attempt<T>(
     label: string,
     command: string | readonly (string | Command)[],
@@ -247,7 +250,7 @@ export class Connection implements Store {
   }
 }
 
-/** Backups often come back as files that nobody may change. One that stays so is no database to work with. */
+/** Restored backups are often read-only. Throws if the file cannot be made writable. */
 function makeWritable(file: string): void {
   for (const path of [file, `${file}-wal`, `${file}-shm`].filter((one) => existsSync(one))) {
     restrictToOwner(path);
@@ -257,7 +260,7 @@ function makeWritable(file: string): void {
 
 const textOf = (entry: string | Command): string => (typeof entry === 'string' ? entry : entry.text);
 
-/** A list or record of values, or a value alone. */
+/** Converts a single value, a list of values, or a record of named values. */
 function toBound(value: Value | Values): unknown {
   if (Array.isArray(value)) return value.map(toCell);
   if (typeof value !== 'object' || value === null || value instanceof Uint8Array || value instanceof Date)
@@ -265,7 +268,7 @@ function toBound(value: Value | Values): unknown {
   return Object.fromEntries(Object.entries(value).map(([name, part]) => [name, toCell(part)]));
 }
 
-/** The library refuses switches and dates, and would store the number 389 in a text column as "389.0". */
+/** `better-sqlite3` cannot bind booleans and dates, and would store the number 389 in a text column as "389.0". */
 function toCell(value: unknown): unknown {
   if (value === undefined) return null;
   if (typeof value === 'boolean') return value ? 1n : 0n;

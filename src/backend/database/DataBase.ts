@@ -15,7 +15,7 @@ import * as threads from './threads';
 import { getTableVersion, isTableExists, setTableVersion } from './versions';
 
 /**
- * The areas of query methods. Each is a folder whose index exports functions that take the store first;
+ * The areas of query methods. Each is a folder whose index exports functions with the store as first parameter:
  * `getTableVersion(store)` becomes `dataBase.getTableVersion()`.
  */
 const AREAS = [
@@ -61,7 +61,7 @@ function joinMethods() {
   return JoinedConnection;
 }
 
-/** The workstation's database: a connection with the query methods of all areas. One for each process. */
+/** A connection with the query methods of all areas. Each process opens one. */
 export type DataBase = Connection & Joined<typeof AREAS>;
 
 export const DataBase = joinMethods() as new (options?: DataBaseOptions) => DataBase;

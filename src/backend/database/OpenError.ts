@@ -1,6 +1,6 @@
 import { messageOf } from '../failure';
 
-/** The database cannot be used. Nothing in the file is lost: it stands as its last finished change left it. */
+/** The database cannot be opened or upgraded. The file keeps everything up to its last complete transaction. */
 export class OpenError extends Error {
   override readonly name = 'OpenError';
 

@@ -1,10 +1,10 @@
 import type { ErrorMsg } from '../../types/errors';
 import type { PkiItem } from '../../types/pkiItem';
 
-/** Switches are stored as 0 and 1, dates as ISO text, absent values as null. */
+/** Booleans are stored as 0 and 1, dates as ISO text, undefined as null. */
 export type Value = string | number | bigint | boolean | Date | Uint8Array | null | undefined;
 
-/** Values for "?" marks in their order, or for "@name" marks by name; keys without a mark are passed over. */
+/** Values for "?" placeholders in their order, or for "@name" placeholders by name. Keys without a placeholder are ignored. */
 export type Values = readonly Value[] | object;
 
 export interface Command {
@@ -15,16 +15,16 @@ export interface Command {
 export interface RunResult {
   /** Rows changed; for a list of commands, the number of commands. */
   readonly changes: number;
-  /** Absent for a list of commands. */
+  /** Undefined for a list of commands. */
   readonly lastInsertRowid?: number;
 }
 
-/** What the query methods are built on: one synchronous connection to the database file. */
+/** A synchronous connection to the database file, which every query method gets as its first parameter. */
 export interface Store {
-  /** The rows of a query, each a record keyed by column name. Here and in the next two every failure is thrown. */
+  /** Returns all rows, each a record keyed by column name. `rows`, `row` and `run` throw on every failure. */
   rows<R = Record<string, unknown>>(query: string, ...values: (Value | Values)[]): R[];
 
-  /** The first row of a query. */
+  /** Returns the first row of a query. */
   row<R = Record<string, unknown>>(query: string, ...values: (Value | Values)[]): R | undefined;
 
   /** Runs a statement that changes data, or a list of them in one transaction. */
@@ -32,8 +32,8 @@ export interface Store {
   run(commands: readonly (string | Command)[]): RunResult;
 
   /**
-   * For callers who would rather go on without an answer: unless `isThrowing` is set, a failure goes to the error
-   * output and yields nothing. Inside a transaction it is always thrown, so that half of the work is never kept.
+   * `executeCommand` and `executeQuery` log a failure and return undefined or no rows, unless `isThrowing` is set. Inside a
+   * transaction they always throw, so that it is never committed in part.
    */
   executeCommand(command: string, isThrowing: true, ...values: (Value | Values)[]): Required<RunResult>;
   executeCommand(
@@ -48,14 +48,14 @@ export interface Store {
   ): R[];
 
   /**
-   * Runs the work as one unit that no other process can write into. Whatever reads in order to write belongs
-   * here. Transactions may be nested; the work must not wait for anything.
+   * Runs `work` in a transaction that keeps other processes from writing. Anything that reads a value in order to change it
+   * belongs here. Transactions may be nested; `work` must be synchronous.
    */
   transaction<T>(work: () => T): T;
 
   /**
-   * Runs the work when the present transaction is kept, never when it is undone; outside of one at once. For
-   * removing files that no row names any more.
+   * Runs `work` once the transaction is committed, never if it is rolled back. Without a transaction, `work` runs at once. Use
+   * this to delete files that no row refers to any more.
    */
   afterCommit(work: () => void): void;
 
@@ -64,9 +64,9 @@ export interface Store {
   /** False after `close`. */
   readonly isOpen: boolean;
 
-  /** Turns the PEM text of a certificate into the record that the interface shows. */
+  /** Converts the PEM text of a certificate to the record that the window shows. */
   readonly describeCertificate: (pem: string) => Promise<PkiItem | undefined>;
 
-  /** Takes the record of a failure into the journal; until the process has one, to the error output. */
+  /** Writes an error record to the journal, or to the error output until the process has opened the journal. */
   readonly journal: (record: ErrorMsg) => void;
 }

@@ -2,8 +2,8 @@ import type { FolderIds } from './mailStore.fixture';
 import { DataBase } from '.';
 
 /**
- * One of several processes that store, thread, read, move and delete letters of one account. Each changes letters of
- * its own, but their conversations are shared.
+ * One of several processes that store, move and delete letters of one account at the same time. Each changes only its own
+ * letters, but their conversations are shared.
  */
 const { file, writer, accountId, folders, changes } = JSON.parse(process.argv[2]!) as {
   file: string;
@@ -20,7 +20,7 @@ let stored = 0;
 
 async function save(): Promise<void> {
   const number = ++stored;
-  // Answers a letter that either process has stored lately, if it is still there.
+  // Answers a recent letter of either process, which may be deleted already.
   const answered = `${pick(WRITERS)}-${Math.max(1, number - Math.ceil(Math.random() * 12))}@test`;
   const id = await dataBase.messageSave(
     {

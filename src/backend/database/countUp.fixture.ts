@@ -1,6 +1,6 @@
 import { DataBase } from '.';
 
-/** One of several processes that raise the same number: file, how often. */
+/** One of several processes that increment the same number. Arguments: database file, number of increments. */
 const [file, times] = process.argv.slice(2);
 const dataBase = new DataBase({ file, role: 'worker' });
 const query = `SELECT value FROM user_params WHERE name = 'counter'`;

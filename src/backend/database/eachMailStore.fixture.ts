@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, vi } from 'vitest';
 import { aMailStore } from './mailStore.fixture';
 
-/** A mail store of its own for each test of a file. What goes to the error output is held back there. */
+/** Creates a new mail store before each test and silences `console.error`. */
 export function eachMailStore(): ReturnType<typeof aMailStore> {
   const store = {} as ReturnType<typeof aMailStore>;
   beforeEach(() => {

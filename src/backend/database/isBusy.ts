@@ -1,3 +1,3 @@
-/** Another process is writing, and has kept the database to itself for too long: later the same command may work. */
+/** Whether a statement failed because another process held the write lock for too long. A retry may succeed. */
 export const isBusy = (error: unknown): boolean =>
   String((error as { readonly code?: unknown } | undefined)?.code).startsWith('SQLITE_BUSY');

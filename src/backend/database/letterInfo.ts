@@ -1,6 +1,6 @@
 import type { Store } from './Store';
 
-/** Where a letter belongs: its source and its attachments are filed by it. */
+/** Data from which the paths of a letter's files are made. */
 interface MsgInfo {
   readonly id: number;
   readonly date: string | null;
@@ -13,7 +13,7 @@ interface MsgInfo {
   readonly messageId: string | null;
 }
 
-/** An empty record when the letter, its folder or its account is gone. */
+/** Returns an empty record if the letter, its folder or its account is deleted. */
 export function getMsgInfo(store: Store, previewId: number): MsgInfo | Partial<MsgInfo> {
   const info = store.row<MsgInfo>(
     `SELECT letter.id, letter.date, account.id AS accountId, account.email AS accountEmail,
@@ -28,7 +28,7 @@ export function getMsgInfo(store: Store, previewId: number): MsgInfo | Partial<M
   return info ?? {};
 }
 
-/** The Message-IDs that the letter refers to, in the order of its header. */
+/** Returns the Message-IDs of the References header, in their order. */
 export const getReferences = (store: Store, previewId: number): string[] =>
   store
     .rows<{ refMessageId: string }>(

@@ -1,7 +1,4 @@
-/**
- * The column behind a sort key of the interface. With "asc" or "desc" it names the index of a sorted list:
- * "preview_by_subject_desc".
- */
+/** Converts a sort key of the window to the column to sort by. Other keys sort by date. */
 export function orderFieldKeyToName(key?: string): 'subject' | 'from' | 'to' | 'date' {
   if (key === 'subjectDataKey') return 'subject';
   if (key === 'recipientDataKey') return 'to';
@@ -13,7 +10,7 @@ export interface LetterSortOrder {
   readonly direction: 'ASC' | 'DESC';
 }
 
-/** The order that the interface asks for; another direction than the two is refused. */
+/** Returns the order that the window has asked for. Throws if `orderAscending` is neither "ASC" nor "DESC". */
 export function letterOrder(request: {
   readonly orderField?: string;
   readonly orderAscending?: string;
@@ -24,7 +21,10 @@ export function letterOrder(request: {
   return { column: orderFieldKeyToName(request.orderField), direction };
 }
 
-/** What stands behind ORDER BY: of one sender or subject the newest letters come first. */
+/**
+ * Returns the terms for ORDER BY. Letters with the same sender or subject are sorted by date, newest first. The id comes last, so
+ * that pages neither repeat nor skip letters with the same date.
+ */
 export const inOrder = ({ column, direction }: LetterSortOrder, letter = ''): string =>
   column === 'date'
     ? `${letter}date ${direction}, ${letter}id`

@@ -15,7 +15,7 @@ const FOLDERS = {
 
 export type FolderIds = Record<keyof typeof FOLDERS, number>;
 
-/** Adds a mail account with folders of its server, each with its flags; gives its id and theirs. */
+/** Adds a mail account with server folders, given as names and flags. Returns all ids. */
 export function addAccountWith<Name extends string>(
   dataBase: DataBase,
   email: string,
@@ -31,7 +31,7 @@ export function addAccountWith<Name extends string>(
 
 export const addAccount = (dataBase: DataBase, email: string) => addAccountWith(dataBase, email, FOLDERS);
 
-/** A database file of its own with one account, and a builder of letters in its INBOX. */
+/** Creates a database with one account, and functions that build and store letters in its INBOX. */
 export function aMailStore(file = join(mkdtempSync(join(tmpdir(), 'mail-')), 'a.db')) {
   const dataBase = new DataBase({ file });
   const { accountId, folders } = addAccount(dataBase, 'anna@b.ru');
@@ -54,7 +54,7 @@ export function aMailStore(file = join(mkdtempSync(join(tmpdir(), 'mail-')), 'a.
     };
   };
   const save = (letter: Partial<MessagePreview> = {}) => dataBase.messageSave(aLetter(letter), false);
-  /** Stores letters and threads each, in the given order; gives their ids. */
+  /** Stores letters and adds them to conversations, in the given order. Returns their ids. */
   const saveThreaded = async (...given: Partial<MessagePreview>[]) => {
     const ids: number[] = [];
     for (const letter of given) {
@@ -67,7 +67,7 @@ export function aMailStore(file = join(mkdtempSync(join(tmpdir(), 'mail-')), 'a.
   return { file, dataBase, accountId, folders, aLetter, save, saveThreaded };
 }
 
-/** What the window sends while nothing is chosen in its filter. */
+/** The filter that the window sends if the user has set no condition. */
 export const EMPTY_FILTER: MailFilter = {
   From: '',
   To: '',

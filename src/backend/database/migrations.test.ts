@@ -15,7 +15,7 @@ import { DEFAULT_MESSAGES_DIR } from '../../constants/paths';
 import { DataBase, TABLE_VERSION_CURRENT } from '.';
 import { createIndexes, createTable, quoted, TABLES, type Table } from './schema';
 
-/** Columns that files of the version did not have yet. */
+/** Columns that were added after the version. */
 const LATER = {
   3050500: ['MailAccount.login', 'MailAccount.incomeProtocol', 'MailAccount.hideReports', 'Preview.popUID'],
   3020000: [
@@ -35,7 +35,7 @@ const LATER = {
   ],
 };
 
-/** No earlier program has made these. */
+/** Tables that files of earlier versions do not have. */
 const NEW_TABLES = [
   'PreviewTextChanges',
   'PopUidMovedAway',
@@ -80,7 +80,7 @@ const ROWS: Record<string, Record<string, unknown>[]> = {
   sign_profiles: [{ id: 1, profile: '{"profileName":"Мой"}' }],
 };
 
-/** A file as the version left it: tables without what came later, the rows above, and a row that names the version. */
+/** Creates a file as the version left it: tables without the columns in `later`, the rows in `ROWS`, and the version number. */
 function oldFile(version: number | undefined, later: readonly string[], extra: object = {}): string {
   const file = join(mkdtempSync(join(tmpdir(), 'old-')), 'quorvex.db');
   const db = new Sqlite(file);
@@ -103,7 +103,7 @@ function oldFile(version: number | undefined, later: readonly string[], extra: o
   return file;
 }
 
-/** What a file holds, with the rows of each table in their order. */
+/** Opens the file, which upgrades it, and returns its content. */
 function contents(file: string, role?: 'worker') {
   const dataBase = new DataBase({ file, role });
   const rows = Object.keys(ROWS).map((name) => [
@@ -246,7 +246,7 @@ it('a letter that an earlier program has stored without anything in it makes way
   );
   change(file, `UPDATE Preview SET subject = '' WHERE id IN (12, 15)`);
   change(file, `INSERT INTO Preview (folderId, UID, "from") VALUES (8, 7, 'anna@b.ru')`);
-  // One that an account keeps only here stays, but does not keep the real one away.
+  // An empty letter that is stored only here is kept, but does not keep the real one from being fetched.
   change(file, `INSERT INTO Preview (folderId, popUID, localMessage) VALUES (8, 'a', 1)`);
   change(file, `INSERT INTO Preview (folderId, htmlBody) VALUES (8, '<img src="https://b.ru/1.png">')`);
   const { rows, broken } = contents(file);
@@ -271,7 +271,7 @@ it('a letter stands once whose number its server has not told an earlier program
        (26, 8, 3, 7, 'made-up', '2026-03-02T10:00:00.000Z', '№13', 'b', 0, 0), (27, 8, 3, 0, 'also-so', '2026-03-02T10:00:00.000Z', '№13', 'b', 0, 0),
        (28, 8, 3, 0, 'or-so', '2026-03-02T10:00:00.000Z', '№13', 'c', 0, 0), (29, 8, 3, 0, 'a@b', '2026-03-02T10:00:00.000Z', '№13', 'b', 0, 0)`,
   );
-  // Others with the same words, and a forged one.
+  // Different letters with the same text, and a forged one.
   change(
     file,
     `INSERT INTO Preview (id, folderId, accountId, UID, messageId, date, subject, "from", plainText, isEncrypted) VALUES
@@ -282,17 +282,17 @@ it('a letter stands once whose number its server has not told an earlier program
        (34, 8, 3, 34, '', '2026-03-04T10:00:00.000Z', 'b', 'c', '<p>1</p>', 0), (35, 8, 3, 0, '', '2026-03-04T10:00:00.000Z', 'b', 'c', '<p>2</p>', 0),
        (36, 8, 3, 0, '', '2026-03-04T10:00:00.000Z', 'b', 'd', '<p>1</p>', 0)`,
   );
-  // Only the server's copy of what was sent encrypted has got a file.
+  // Only the server's copy of a letter that was sent encrypted has an attachment.
   change(
     file,
     `INSERT INTO Preview (id, folderId, accountId, UID, messageId, date, "from", isEncrypted) VALUES
        (37, 8, 3, 37, 'd@b', '2026-03-05T10:00:00.000Z', 'b', 1), (38, 8, 3, 0, 'd@b', '2026-03-05T10:00:00.000Z', 'b', 1);
      INSERT INTO Attachment (previewId, filename) VALUES (37, 'smime.p7m')`,
   );
-  // One has been noted already.
+  // One of the letters is already marked.
   change(file, createTable('UnsettledPreview', TABLES.UnsettledPreview));
   change(file, 'INSERT INTO UnsettledPreview (previewId) VALUES (21)');
-  // Only the row of the writer names who gets a hidden copy, and who has read the letter.
+  // Only the first row of the sent letter has bcc recipients and read reports.
   change(
     file,
     "UPDATE Preview SET bcc = 'c', enableReadReport = 1, recipientsOfReadReport = '<c>:1' WHERE id = 20",
@@ -315,7 +315,7 @@ it('lists show each letter once that two processes of earlier programs have thre
   change(file, 'INSERT INTO ThreadByFolder (threadId, folderId) VALUES (3, 8), (4, 8), (2, 8), (2, 9)');
   change(file, 'UPDATE Preview SET threadId = 5 WHERE id = 12; UPDATE Thread SET endId = 98 WHERE id = 2');
   change(file, 'UPDATE Preview SET allFlags = 1 WHERE id = 15; UPDATE Thread SET unread = 0');
-  // What such programs leave of an account that is removed, and of a folder of which they had letters alone.
+  // Letters that earlier versions left of a deleted account and of a deleted folder.
   change(
     file,
     'INSERT INTO Preview (id, folderId, accountId, threadId) VALUES (17, 70, 7, 2), (18, 70, 3, 71)',
@@ -360,9 +360,9 @@ it('an account has each folder once that earlier programs have made anew, with a
     [30, 21],
     [31, 21],
     [33, 22],
-    // Its server may be away for good.
+    // Only this folder has the letter, and the server may be gone for good.
     [34, 22],
-    // The server has given its number to other letters.
+    // The kept folder has another letter with the UID of these two.
     [35, 22],
     [36, 22],
   ]);
@@ -404,22 +404,21 @@ it('no letter has a signer whom earlier programs have noted for another one with
 
 it('no letter shows what an encrypted one with its Message-ID says', () => {
   const file = oldFile(TABLE_VERSION_CURRENT, []);
-  // The last letter was sent encrypted, and its text is kept openly.
+  // The last letter was sent encrypted, and its text is stored decrypted.
   change(
     file,
     `UPDATE Preview SET messageId = min(id, 15), isEncrypted = id = 12, decryptStatus = 1, plainText = 'Тайна', htmlBody = '<p>Тайна</p>';
      UPDATE Preview SET messageId = 15 WHERE id = 12;
      UPDATE Message SET decryptedContent = iif(previewId = 15, '<p>Привет</p>', iif(previewId = 12, 'Сообщение зашифровано', '<p>Тайна</p>'))`,
   );
-  // One has its own text in a file, another has no other than this one.
+  // One letter has its text in a file, the other has only the text in `Preview`.
   change(
     file,
     `INSERT INTO Preview (id, folderId, messageId, isEncrypted, decryptStatus, plainText, htmlBody) VALUES
        (17, 8, 15, 0, 1, 'Файл', '<p>Файл</p>'), (18, 8, 15, 0, 1, 'Пока', '');
      INSERT INTO Message (previewId, decryptedContent, decryptedContentPath) VALUES (17, '', 'a/b'), (18, x'', NULL)`,
   );
-  // These were sent encrypted and are kept openly: one was looked at without a key, of the next only the source was fetched so. Of the
-  // last, which is not signed, the server's copy was looked at.
+  // These letters were sent encrypted and stored decrypted. Two of them lost their text when they were opened without a key.
   change(
     file,
     `INSERT INTO Preview (id, folderId, messageId, isEncrypted, isSigned, decryptStatus, plainText, htmlBody) VALUES
@@ -546,7 +545,7 @@ it('passwords of an earlier program leave the file, also what it has overwritten
     );
   change(file, `INSERT INTO MailAccount (password) VALUES ('${'plain-secret'.repeat(50)}')`);
   change(file, `DELETE FROM MailAccount WHERE password LIKE 'plain-secretplain%'`);
-  // Somebody who reads the file keeps it from being written anew.
+  // While another process reads, VACUUM cannot remove the old pages.
   const reader = new Sqlite(file);
   reader.exec('BEGIN; SELECT * FROM Folder');
   new DataBase({ file, busyMs: 10 }).close();
@@ -577,7 +576,7 @@ it('what is deleted leaves the file, and a large file that is mostly free become
 
 it.each([
   [3050000, LATER[3050500]],
-  // Letters that stand twice go from such a file, too.
+  // A current file is also copied, because duplicate letters are deleted from it.
   [TABLE_VERSION_CURRENT, []],
 ])(
   'a whole copy of version %i is made first, without plain passwords, and goes after a month',

@@ -2,13 +2,16 @@ import { quoted, TABLES, type TableName } from './schema';
 import type { Store } from './Store';
 import * as version from './versions';
 
-/** One step of an older file towards the present tables. Every step may meet a file that has its changes already. */
+/** A step that upgrades the tables of an older file. It must also work if the file already has its changes. */
 export interface Migration {
   readonly to: number;
-  /** Columns that the step adds; they also tell the version of a file that does not name it. */
+  /** Columns that the step adds. They also identify the version of a file that has no version stored. */
   readonly adds?: { readonly [T in TableName]?: Readonly<Record<string, string>> };
   readonly run?: (store: Store) => void;
-  /** The table that the step makes anew: rows that refer to it must not go with the old one. */
+  /**
+   * The table that the step drops and creates again. Foreign keys are off during the step, so that rows referring to the table
+   * are kept.
+   */
   readonly rebuilds?: TableName;
 }
 
@@ -66,7 +69,7 @@ const missingColumns = (store: Store, { adds = {} }: Migration) =>
       .map(([name, declaration]) => ({ table, name, declaration }));
   });
 
-/** Brings the file one step further. To be run in a transaction. */
+/** Runs one step. Call this in a transaction. */
 export function migrate(store: Store, step: Migration): void {
   for (const { table, name, declaration } of missingColumns(store, step))
     store.run(`ALTER TABLE ${quoted(table)} ADD COLUMN ${quoted(name)} ${declaration}`);
@@ -74,7 +77,7 @@ export function migrate(store: Store, step: Migration): void {
   version.setTableVersion(store, step.to);
 }
 
-/** The newest step whose columns are all there; 0 when none is. */
+/** Returns the version of the newest step whose columns all exist, or 0. */
 export function versionByColumns(store: Store): number {
   const newest = MIGRATIONS.findLast((step) => step.adds && missingColumns(store, step).length === 0);
   return newest?.to ?? 0;
@@ -88,9 +91,8 @@ function countLocalMessages(store: Store): void {
 }
 
 /**
- * Gives Preview its present declarations. Created, filled and renamed in this order: renaming the old table first
- * would make the other tables refer to it. Columns that the declaration does not name are taken along; `popUID` is left
- * to the later step that adds it, unless it is there already. Indexes come with the missing ones at the end.
+ * Creates `Preview` again as it is declared now, with any other columns that the file has. The new table is renamed last:
+ * renaming the old one first would make the foreign keys of other tables follow it. `popUID` is added by a later step.
  */
 function rebuildPreview(store: Store): void {
   const old = columnsOf(store, 'Preview');
@@ -113,7 +115,7 @@ function rebuildPreview(store: Store): void {
     store.run(command);
 }
 
-/** Older programs misspelt the key under which an account's special folders are kept. */
+/** Earlier versions misspelled the key of an account's special folders. */
 function renameDefaultFoldersKey(store: Store): void {
   const accounts = store.rows<{ id: number; otherParams: string | null }>(
     'SELECT id, otherParams FROM MailAccount',

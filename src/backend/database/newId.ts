@@ -1,7 +1,7 @@
 import { quoted, type TableName } from './schema';
 import type { Store } from './Store';
 
-/** Columns that name a row of the table without being bound to it, so that they may outlive it. */
+/** Columns that refer to each table without a foreign key. They may still hold the ids of deleted rows. */
 const NAMED_IN = {
   MailAccount: [['Preview', 'accountId']],
   Folder: [
@@ -13,21 +13,17 @@ const NAMED_IN = {
   Attachment: [],
 } as const satisfies Partial<Record<TableName, readonly (readonly [TableName, string])[]>>;
 
-/**
- * Earlier programs left texts and stray numbers in some of these columns. A text counts as more than any number; no
- * store comes near this many rows.
- */
+/** Excludes texts and wrong numbers that earlier versions left in some of these columns. SQLite sorts texts after all numbers. */
 const BEYOND_ALL_IDS = 1e15;
 
-/** A rule keeps the number of its folder when that is removed, and would move letters into another account's. */
+/** Rules keep the ids of deleted folders. With a reused id, they would move letters to a folder of another account. */
 const NAMED_IN_RULES = `SELECT max(atom) AS id
   FROM MailAccount, json_tree(iif(json_valid(otherParams), otherParams, '{}'))
   WHERE key = 'moveToFolderId' AND type = 'integer' AND atom < ${BEYOND_ALL_IDS}`;
 
 /**
- * An id that no row of the table has ever had. The database itself gives freed ids out again: a new account would
- * show the letters of a removed one, and an open tab would act on a letter that it does not show.
- * To be called in the transaction that inserts the row.
+ * Returns an id that the table has never used. SQLite reuses the ids of deleted rows: a new account would show the letters of a
+ * deleted one, and an open tab would change the wrong letter. Call this in the transaction that inserts the row.
  */
 export function newId(store: Store, table: keyof typeof NAMED_IN): number {
   const highest = [[table, 'id'] as const, ...NAMED_IN[table]].map(
@@ -41,7 +37,7 @@ export function newId(store: Store, table: keyof typeof NAMED_IN): number {
     table,
   );
   const id = (row?.id ?? 0) + 1;
-  // The database keeps the highest id of some tables here, and lets others be noted beside them.
+  // SQLite stores the highest id of AUTOINCREMENT tables here, and allows rows for other tables.
   const noted = store.run('UPDATE sqlite_sequence SET seq = ? WHERE name = ?', id, table);
   if (noted.changes === 0) store.run('INSERT INTO sqlite_sequence (name, seq) VALUES (?, ?)', table, id);
   return id;

@@ -18,7 +18,7 @@ it('works on with what earlier programs have left in the wrong columns', async (
   const found = await dataBase.getFilteredPreviewQuery({ choosedMailAccountId: accountId, searhParams });
   expect(found).toHaveLength(3);
 
-  // A letter of an account that is gone can still be taken into another.
+  // A letter of a deleted account can still be moved to another one.
   change('accountId = 99');
   expect(await dataBase.moveMessage(odd, { folderId: folders.Archive })).toEqual({ data: true });
 });

@@ -1,26 +1,29 @@
 import { statSync } from 'node:fs';
 
-/** How the disk counts the file that the main process has open: its workers and their threads inherit it. */
+/** Environment variable with the inode and path of the database that the main process has open. Workers inherit it. */
 const VARIABLE = 'OPENED_DATABASE';
 
-const lookAt = (file: string): string => `${statSync(file, { throwIfNoEntry: false })?.ino} ${file}`;
+const inodeAndPath = (file: string): string => `${statSync(file, { throwIfNoEntry: false })?.ino} ${file}`;
 
 export function noteOpened(file: string): void {
-  process.env[VARIABLE] = lookAt(file);
+  process.env[VARIABLE] = inodeAndPath(file);
 }
 
-/** To be called before the main process opens the file, which may have been exchanged since an earlier start or try. */
+/** Call this before the main process opens the file, which may have been replaced since an earlier attempt. */
 export function forgetOpened(): void {
   delete process.env[VARIABLE];
 }
 
-/** Whether somebody has brought back another file in its place since. */
+/** Whether the file was replaced since the main process opened it, for example by a backup. */
 export function isExchanged(file: string): boolean {
   const opened = process.env[VARIABLE];
-  return opened !== undefined && opened.endsWith(` ${file}`) && opened !== lookAt(file);
+  return opened !== undefined && opened.endsWith(` ${file}`) && opened !== inodeAndPath(file);
 }
 
-/** The log beside the file is that of the open one: whoever opened another one now would write that into it, which ruins it. */
+/**
+ * Throws if the file was replaced. The `-wal` file still belongs to the old one, and SQLite would write it into the new one and
+ * ruin it.
+ */
 export function expectOpened(file: string): void {
   if (isExchanged(file))
     throw new Error('Файл базы данных заменён, пока программа работала: закройте её и запустите снова');

@@ -12,7 +12,7 @@ it('no text from outside becomes part of a statement', async () => {
   const { dataBase, accountId, folders, aLetter } = store;
   const query = vi.spyOn(dataBase, 'executeQuery');
   const command = vi.spyOn(dataBase, 'executeCommand');
-  /** A record whose every field, and one field's name, comes from a stranger. */
+  /** A record in which a web service or sender has chosen all values and one field name. */
   const foreign = (...fields: string[]) =>
     Object.fromEntries([...fields, OUTSIDE].map((name) => [name, OUTSIDE]));
 
@@ -50,7 +50,7 @@ it('no text from outside becomes part of a statement', async () => {
     .map((entry) => (typeof entry === 'string' ? entry : entry.text));
   expect(statements.length).toBeGreaterThan(50);
   expect(statements.filter((text) => text.includes('DROP'))).toEqual([]);
-  // What was written is there as it came.
+  // The texts are stored unchanged.
   expect(dataBase.getPreviewById(id)).toMatchObject({ subject: OUTSIDE, references: [OUTSIDE] });
   expect(dataBase.getMailAccount(accountId).login).toBe(OUTSIDE);
   expect(dataBase.getChildGroups(0)).toMatchObject([{ name: OUTSIDE }]);

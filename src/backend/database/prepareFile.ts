@@ -23,11 +23,11 @@ import { getTableVersion, setTableVersion, TABLE_VERSION_CURRENT } from './versi
 /** Set in `user_params` once `mendEarlierData` has run on the file. */
 const MENDED = 'earlierDataMended';
 
-/** Makes a new file complete and brings an older one up to date. Only for the main process. */
+/** Creates the tables of a new database, or upgrades an older one. Only for the main process. */
 export function prepareFile(store: Store, connection: Sqlite.Database, file: string): void {
   const isNew = tablesOf(store).size === 0;
   if (isNew) {
-    // In one transaction, or the next start would take what a killed one has left for an old file.
+    // One transaction, or else the next start would take the remains of a killed process for an old file.
     store.transaction(() => {
       store.run(createTable('user_params', TABLES.user_params));
       writeParam(store, MENDED, '1');
@@ -36,7 +36,7 @@ export function prepareFile(store: Store, connection: Sqlite.Database, file: str
     return;
   }
   connection.exec(createTable('user_params', TABLES.user_params));
-  // A read that fails ends the start: taking the version for 0 would run every step on a current file.
+  // Throws if the version cannot be read: with version 0, all migrations would run on a current file.
   const version = getTableVersion(store, true) || versionByColumns(store);
   sealPlainSecrets(store, connection);
   // SQLite journals each statement: in memory, the journal would hold thousands of letters.
@@ -45,7 +45,7 @@ export function prepareFile(store: Store, connection: Sqlite.Database, file: str
     copyBefore(connection, file, version);
     create(
       store,
-      LASTING.map(([name, table]) => createTable(name, table)),
+      STORED_TABLES.map(([name, table]) => createTable(name, table)),
     );
     for (const step of MIGRATIONS.filter(({ to }) => to > version)) runStep(store, connection, step);
   } else if (!readParam(store, MENDED, true)) copyIfPossible(connection, file, version);
@@ -55,19 +55,19 @@ export function prepareFile(store: Store, connection: Sqlite.Database, file: str
   shrink(store, connection);
 }
 
-/** False for a file that `prepareFile` may take minutes with, when it holds many letters. */
+/** Returns false if `prepareFile` has something to do, which may take minutes if there are many letters. */
 export const isPrepared = (store: Store): boolean =>
   getTableVersion(store, true) >= TABLE_VERSION_CURRENT &&
   readParam(store, MENDED, true) !== undefined &&
   missing(store).length === 0 &&
   isSearchPrepared(store) &&
   isRepeatedPrepared(store) &&
-  findForeignPaths(store).length === 0 &&
+  findForeignSeparators(store).length === 0 &&
   findPlainSecrets(store).length === 0 &&
   !readParam(store, PLAIN_REMAINS, true) &&
   !isMostlyFree(store);
 
-/** Writes only what is missing: a current file is opened without waiting for other writers. */
+/** Writes only what is missing, so that a current file is opened without waiting for other processes to finish writing. */
 function complete(store: Store): void {
   create(store, missing(store));
   if (!readParam(store, MENDED, true))
@@ -75,31 +75,31 @@ function complete(store: Store): void {
       mendEarlierData(store);
       writeParam(store, MENDED, '1');
     });
-  // After the mending, or each letter that it changes or deletes would run these triggers.
+  // After `mendEarlierData`, or each letter that it changes or deletes would run these triggers.
   if (!isSearchPrepared(store)) prepareSearch(store);
   if (!isRepeatedPrepared(store)) prepareRepeated(store);
   if (getTableVersion(store, true) === 0) setTableVersion(store, TABLE_VERSION_CURRENT);
   plantSeeds(store);
-  create(store, findForeignPaths(store));
+  create(store, findForeignSeparators(store));
   for (const command of JOURNAL_KEYS) store.executeCommand(command);
 }
 
-const FILED = [
+const PATH_COLUMNS = [
   ['Message', 'contentPath'],
   ['Message', 'decryptedContentPath'],
   ['Attachment', 'contentPath'],
 ] as const;
 
 /**
- * Statements for the files of letters in a folder that comes from another system: "anna@b.ru\2024\03" is no path here. No name in
- * them has either separator.
+ * Returns statements that correct the paths of letter files if the data folder was copied from another operating system, such as
+ * "anna@b.ru\2024\03" on Linux. File names contain neither separator.
  */
-function findForeignPaths(store: Store): string[] {
+function findForeignSeparators(store: Store): string[] {
   const foreign = sep === '/' ? '\\' : '/';
-  return FILED.map(([table, column]) => ({
+  return PATH_COLUMNS.map(([table, column]) => ({
     table,
     column,
-    // The first half has it look into the index alone.
+    // The first condition lets SQLite search the index instead of the table.
     isForeign: `${column} > '' AND instr(${column}, '${foreign}') > 0`,
   }))
     .filter(({ table, isForeign }) => hasRow(store, `SELECT 1 FROM ${table} WHERE ${isForeign} LIMIT 1`))
@@ -118,12 +118,12 @@ const tablesOf = (store: Store): Set<string> =>
       .map(({ name }) => name),
   );
 
-const LASTING = Object.entries<Table>(TABLES).filter(([, table]) => !table.temporary);
+const STORED_TABLES = Object.entries<Table>(TABLES).filter(([, table]) => !table.temporary);
 
 /** Declarations that a column cannot have when it is added to an existing table. */
 const IS_FIXED = /PRIMARY KEY|UNIQUE|NOT NULL(?!.*DEFAULT)/;
 
-/** The statements for columns that a table of the file lacks. */
+/** Returns statements that add missing columns to a table. */
 function missingColumns(store: Store, name: string, { columns }: Table): string[] {
   const known = store.rows<{ name: string }>('SELECT name FROM pragma_table_info(?)', name);
   const present = new Set(known.map((column) => column.name.toLowerCase()));
@@ -134,7 +134,7 @@ function missingColumns(store: Store, name: string, { columns }: Table): string[
     );
 }
 
-/** The statements for indexes that the file lacks, or has as an earlier version declared them. */
+/** Returns statements that create missing indexes, and recreate those that an earlier version declared differently. */
 function missingIndexes(stored: StoredStatements, name: string, table: Table): string[] {
   const names = Object.keys(table.indexes ?? {});
   return createIndexes(name, table).flatMap((create, at) =>
@@ -142,11 +142,11 @@ function missingIndexes(stored: StoredStatements, name: string, table: Table): s
   );
 }
 
-/** The statements for tables, columns and indexes that the file lacks. */
+/** Returns statements that create missing tables, columns and indexes. */
 function missing(store: Store): string[] {
   const tables = tablesOf(store);
   const stored = new StoredStatements(store);
-  return LASTING.flatMap(([name, table]) => [
+  return STORED_TABLES.flatMap(([name, table]) => [
     ...(tables.has(name) ? missingColumns(store, name, table) : [createTable(name, table)]),
     ...missingIndexes(stored, name, table),
   ]);
@@ -156,10 +156,10 @@ function create(store: Store, commands: readonly string[]): void {
   if (commands.length > 0) store.transaction(() => commands.forEach((command) => store.run(command)));
 }
 
-/** One transaction a step, its version included: what fails leaves the file at the step before. */
+/** Runs a step and stores its version in one transaction, so that a failure leaves the file at the previous version. */
 function runStep(store: Store, connection: Sqlite.Database, step: Migration): void {
   try {
-    // Inside a transaction this switch has no effect, and dropping a table would empty those that refer to it.
+    // This pragma has no effect inside a transaction. With foreign keys on, dropping a table deletes the rows that refer to it.
     if (step.rebuilds) connection.pragma('foreign_keys = off');
     store.transaction(() => {
       const countBroken = () => (step.rebuilds ? brokenReferences(connection, step.rebuilds) : 0);
@@ -179,7 +179,7 @@ function runStep(store: Store, connection: Sqlite.Database, step: Migration): vo
   }
 }
 
-/** Rows whose parent is missing, in the tables that refer to the rebuilt one. */
+/** Counts the rows that refer to a missing row of `parent`. */
 function brokenReferences(connection: Sqlite.Database, parent: string): number {
   const children = connection
     .prepare(
@@ -194,7 +194,7 @@ function brokenReferences(connection: Sqlite.Database, parent: string): number {
   return broken.flat().length;
 }
 
-/** Statements that seal what stands in the clear. */
+/** Returns statements that seal secrets stored as plain text. */
 function findPlainSecrets(store: Store): string[] {
   const tables = tablesOf(store);
   return Array.from(tables)
@@ -207,15 +207,15 @@ function findPlainSecrets(store: Store): string[] {
     )
     .filter(({ table, isPlain }) => hasRow(store, `SELECT 1 FROM ${table} WHERE ${isPlain} LIMIT 1`))
     .map(
-      // The store seals what a statement writes into such a column, here the old value itself.
+      // `sealWrites` seals values that are written to these columns, so writing the old value again is enough.
       ({ table, column, isPlain }) => `UPDATE ${table} SET ${column} = ${column} WHERE ${isPlain}`,
     );
 }
 
-/** Marks a file that may still hold plain secrets where nothing uses it any more. */
+/** Set in `user_params` while deleted parts of the file may still contain plain secrets. */
 const PLAIN_REMAINS = 'plainSecretsRemain';
 
-/** Files of earlier versions hold passwords in the clear. What fails here is tried again at the next start. */
+/** Earlier versions stored passwords as plain text. If sealing fails, the next start tries again. */
 function sealPlainSecrets(store: Store, connection: Sqlite.Database): void {
   try {
     const commands = findPlainSecrets(store);
@@ -231,9 +231,9 @@ function sealPlainSecrets(store: Store, connection: Sqlite.Database): void {
   }
 }
 
-/** Writes the whole file anew, without what was deleted from it. False when another process keeps the old pages. */
+/** Rewrites the whole file without deleted data. Returns false if another process that is reading keeps the old pages in use. */
 function rewriteFile(connection: Sqlite.Database): boolean {
-  // Otherwise the whole database would be in the memory meanwhile.
+  // Otherwise VACUUM would hold a copy of the whole database in memory.
   connection.pragma('temp_store = file');
   try {
     connection.exec('VACUUM');
@@ -244,7 +244,7 @@ function rewriteFile(connection: Sqlite.Database): boolean {
   return result?.busy === 0;
 }
 
-/** Smaller ones are no burden to anybody. */
+/** Smaller files are not worth shrinking. */
 const LARGE_BYTES = 50_000_000;
 
 interface Sizes {
@@ -254,8 +254,8 @@ interface Sizes {
 }
 
 /**
- * Whether more than half of a large file is room that deleted letters have left, and can be given back. For a while the rest
- * stands there twice more: in a temporary file, and in the log.
+ * Whether more than half of a large file is unused, and the disk has enough space to shrink it. VACUUM writes the remaining data
+ * twice: to a temporary file and to the write-ahead log.
  */
 function isMostlyFree(store: Store): boolean {
   const { file, whole, free } = store.row<Sizes>(
@@ -268,7 +268,7 @@ function isMostlyFree(store: Store): boolean {
   return bavail * bsize > 2 * (whole - free);
 }
 
-/** What fails here is tried again at the next start. */
+/** If this fails, the next start tries again. */
 function shrink(store: Store, connection: Sqlite.Database): void {
   if (!isMostlyFree(store)) return;
   try {
@@ -278,7 +278,7 @@ function shrink(store: Store, connection: Sqlite.Database): void {
   }
 }
 
-/** A whole copy of the file as it was, kept for a month. */
+/** Copies the database before an upgrade. `removeOldCopies` deletes the copy after 30 days. */
 function copyBefore(connection: Sqlite.Database, file: string, version: number): void {
   const copy = copyName(file, version);
   const beside = `${copy}.new`;
@@ -298,8 +298,8 @@ function copyBefore(connection: Sqlite.Database, file: string, version: number):
 }
 
 /**
- * Copies a file whose version is current before `mendEarlierData` deletes letters from it. Without room on the disk, or with a damaged
- * page in the file, the program starts without a copy.
+ * Copies a current file before `mendEarlierData` deletes letters from it. If the disk is full or a page of the file is damaged,
+ * the program starts without a copy.
  */
 function copyIfPossible(connection: Sqlite.Database, file: string, version: number): void {
   const { bavail, bsize } = statfsSync(dirname(file));
@@ -311,7 +311,7 @@ function copyIfPossible(connection: Sqlite.Database, file: string, version: numb
   }
 }
 
-/** The database itself does not care whether a copy outlives a power cut. */
+/** `VACUUM INTO` does not flush the copy to the disk, so a power cut could destroy it. */
 function flushSync(path: string): void {
   const file = openSync(path, 'r+');
   try {

@@ -8,7 +8,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { bundled } from '../../../test/bundled';
 import { aMailStore } from './mailStore.fixture';
 
-/** More for a thorough trial: STORE_CHANGES=2000 npx vitest run processes */
+/** For a longer test, run: STORE_CHANGES=2000 npx vitest run processes */
 const CHANGES = Number(process.env.STORE_CHANGES ?? 200);
 
 const programs: Record<'changeLetters' | 'storeLetters', string> = { changeLetters: '', storeLetters: '' };
@@ -74,7 +74,7 @@ it('keeps every letter that it promised to keep when the writer is killed at any
   }
   const stored = dataBase.executeQuery<{ id: number; UID: number }>('SELECT id, UID FROM Preview', true);
   expect(stored.map(({ UID }) => UID)).toEqual(expect.arrayContaining(promised));
-  // At most the letter on its way was stored beyond those, and each that is there is whole.
+  // Each killed process may have stored one more letter than it has reported. All stored letters are complete.
   expect(stored.length - promised.length).toBeLessThanOrEqual(5);
   for (const { id, UID } of stored) {
     expect(Buffer.from(await dataBase.getSourceMessage(id)).toString()).toBe(`source ${UID} `.repeat(400));

@@ -1,12 +1,12 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { Store } from './Store';
 
-/** How long other processes may have to wait before they can write, and callers before this one answers. */
+/** Time limit for one transaction, during which other processes cannot write and this one does not respond. */
 const STEP_MS = 30;
 
 /**
- * Does the work for each of the items, many in one transaction, with a pause between the transactions. What fails
- * undoes its own transaction only. `finish` ends each: what many items have in common is then done once for all.
+ * Calls `work` for each item, many in one transaction, and lets other tasks run between the transactions. `finish` runs at the
+ * end of each transaction, for updates that its items share. An error rolls back only the current transaction.
  */
 export async function runInBatches<Item>(
   store: Store,

@@ -2,9 +2,8 @@ import { TABLES } from './schema';
 import { SEALED_COLUMNS, type Way } from './sealedColumns';
 
 /**
- * Wraps each value that a statement writes into a sealed column: "VALUES (?, ?)" becomes
- * "VALUES (?, seal_text(?))". So a secret is sealed whoever wrote the statement, and never reaches the file or its
- * log in the clear. A form that is not understood here is refused.
+ * Wraps each value that a statement writes to a sealed column: "VALUES (?, ?)" becomes "VALUES (?, seal_text(?))". So no caller
+ * can write a plain secret to the file or its write-ahead log. Throws if it cannot parse the statement.
  */
 export function sealWrites(sql: string): string {
   if (!WRITES_TO_SEALED.test(sql)) return sql;
@@ -37,9 +36,9 @@ const WRITES_TO_SEALED = new RegExp(
 );
 
 interface Token {
-  /** In lower case; a quoted name keeps its marks here, so that "set" is not taken for SET. */
+  /** In lower case. Quoted names keep their quotation marks, so that the name "set" is not taken for the keyword SET. */
   readonly word: string;
-  /** The word without quotation marks. */
+  /** The word in lower case without quotation marks. */
   readonly name: string;
   readonly start: number;
   readonly end: number;
@@ -64,7 +63,7 @@ const tokensOf = (sql: string): Token[] =>
       end: index + text.length,
     }));
 
-/** The table's name at this place, without the name of its database, and the place after it. */
+/** Returns the table name at `index`, without the name of its database, and the index after it. */
 function nameAt(tokens: readonly Token[], index: number): { name: string; next: number } {
   const last = tokens[index + 1]?.word === '.' ? index + 2 : index;
   return { name: tokens[last]?.name ?? '', next: last + 1 };
@@ -109,7 +108,7 @@ function assigned(tokens: readonly Token[], start: number, table: string): Wrap[
   });
 }
 
-/** A part of the statement as places in the list of tokens; `to` is the first that no longer belongs to it. */
+/** A part of the statement, as indexes of tokens. `to` is exclusive. */
 interface Item {
   readonly from: number;
   readonly to: number;
@@ -126,7 +125,7 @@ function listAt(tokens: readonly Token[], index: number): { items: Item[]; next:
   return { items, next: end + 1 };
 }
 
-/** Splits at the commas that stand in no bracket, up to the word that ends the list. */
+/** Splits a list at the commas outside of parentheses. The list ends at the first token for which `isEnd` returns true. */
 function itemsFrom(tokens: readonly Token[], start: number, isEnd: (word: string) => boolean) {
   const items: Item[] = [];
   let depth = 0;

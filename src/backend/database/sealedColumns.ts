@@ -2,7 +2,7 @@ import type { Secrets } from '../secrets';
 
 type Change = (text: string) => string;
 
-/** Applies the change to each proxy password inside the JSON text of a sign profile; the rest stays byte for byte. */
+/** Applies `change` to each proxy password in the JSON text of a sign profile. All other text stays the same. */
 const inProxyPasswords =
   (change: Change): Change =>
   (json) =>
@@ -11,16 +11,16 @@ const inProxyPasswords =
       (_, key: string, value: string) => key + JSON.stringify(change(JSON.parse(value) as string)),
     );
 
-/** How the secrets of a column are found in its text. */
+/** Which part of a column's text is secret: all of it, or the proxy passwords of a sign profile. */
 const WAYS = {
   seal_text: (change: Change): Change => change,
   seal_profile: inProxyPasswords,
 } as const;
 
-/** The names are also those of the functions that seal values inside a statement. */
+/** Also the name of the SQL function that seals the values. */
 export type Way = keyof typeof WAYS;
 
-/** Table and column to the way in which it is sealed; lower case, as the language ignores it. */
+/** Columns with secrets, by table. All names are in lower case, because SQL ignores case. */
 export const SEALED_COLUMNS: Readonly<Record<string, Readonly<Record<string, Way>>>> = {
   mailaccount: { password: 'seal_text' },
   ldap_connection_params: { password: 'seal_text' },
@@ -46,13 +46,13 @@ interface ResultColumn {
   readonly table: string | null;
 }
 
-/** The change that a row of these columns needs before a caller may read it; none for most statements. */
+/** Returns a function that opens the sealed values of a row, or undefined if none of the columns is sealed. */
 export function openerOf(columns: readonly ResultColumn[], { open }: Secrets) {
   const openText: Change = (text) => {
     try {
       return open(text);
     } catch {
-      // Sealed under a key that is gone: the user types the password again.
+      // The key is lost, so the user has to enter the password again.
       console.error('A stored password cannot be opened with the present key file');
       return '';
     }

@@ -27,7 +27,7 @@ const DEFAULT_SIGN_PROFILE = {
 };
 
 interface Seed {
-  /** Gives a row when the seed is there. */
+  /** Query that returns a row if the seed is already stored. */
   readonly present: string;
   readonly commands: readonly Command[];
 }
@@ -61,7 +61,7 @@ const SEEDS: readonly Seed[] = [
   },
 ];
 
-/** Rows that every file begins with; one that is there stays as it is. */
+/** Inserts the rows that a new database starts with. Existing rows are not changed. */
 export function plantSeeds(store: Store): void {
   const missing = SEEDS.filter(({ present }) => !hasRow(store, present));
   if (missing.length > 0) store.run(missing.flatMap(({ commands }) => commands));

@@ -3,8 +3,8 @@ import { quoted, TABLES, type TableName } from './schema';
 import type { Store, Value, Values } from './Store';
 
 /**
- * Column lists made from a record's keys. Records come from the page and from web services, so only names of the
- * table's own columns become statement text; values are always bound as "@name".
+ * Returns the keys of a record that are columns of the table. Records come from the page and from web services, so no other key
+ * may become part of a statement. Values are always bound as "@name".
  */
 const columnsIn = (table: TableName, params: object): string[] =>
   Object.keys(params).filter((key) => Object.hasOwn(TABLES[table].columns, key));
@@ -22,32 +22,35 @@ const valueLists = (columns: readonly string[]) => ({
   values: columns.map((column) => `@${column}`).join(', '),
 });
 
-/** The lists of an insert; keys whose value is absent, null or false are left out. */
+/** Returns the lists for an INSERT, without keys whose value is undefined, null or false. */
 export const paramsToQueryString = (table: TableName, params: object): { fields: string; values: string } =>
   valueLists(filledIn(table, params));
 
-/** The assignments of an update, with the same keys left out. */
+/** Returns the assignments for an UPDATE, without keys whose value is undefined, null or false. */
 export const paramsToUpdateString = (table: TableName, params: object): string =>
   assignments(filledIn(table, params));
 
-/** A list of any length, bound as one JSON text: the statement stays the same and is prepared once. */
+/** Matches a list of any length, which is bound as one JSON text. So the statement stays the same and is prepared only once. */
 export const LISTED = 'IN (SELECT value FROM json_each(?))';
 
-/** For what is put off by some minutes. When it seems to be longer, the clock has been set back since. */
+/**
+ * SQL condition: the time `notBefore` has come. Delays are shorter than an hour, so a time further ahead means that the clock was
+ * set back, and counts as due.
+ */
 export const IS_DUE = `coalesce(notBefore, 0) NOT BETWEEN @now + 1 AND @now + ${ONE_HOUR}`;
 
-/** Whether the query finds a row. A failure is thrown: "none" could be a wrong answer. */
+/** Whether the query finds a row. Throws if the query fails, as false would be a wrong answer. */
 export const hasRow = (store: Store, query: string, ...values: (Value | Values)[]): boolean =>
   store.rows(query, ...values).length > 0;
 
-/** Inserts the columns that the record names, null included; gives the row's id. */
+/** Inserts the columns that `params` has, including null values. Returns the id of the row. */
 export function insertRow(store: Store, table: TableName, params: object): number {
   const { fields, values } = valueLists(columnsIn(table, params));
   const insert = `INSERT INTO ${quoted(table)} (${fields}) VALUES (${values})`;
   return store.run(insert, params).lastInsertRowid;
 }
 
-/** Writes the columns that the record names, null included, into the row that has its id; gives the rows changed. */
+/** Updates the columns that `params` has, including null values. Returns the number of changed rows. */
 export function updateRow<Row extends { readonly id: number }>(
   store: Store,
   table: TableName,
@@ -58,8 +61,8 @@ export function updateRow<Row extends { readonly id: number }>(
 }
 
 /**
- * Updates the row that has the record's id, or inserts a new one; gives the id. Every column that the record names is
- * written, null included; the row's other columns, and the rows that refer to it, stay.
+ * Updates the row with the id of `params`, or inserts a new one. Returns the id. Columns that `params` does not have are not
+ * changed, and rows that refer to this one are kept.
  */
 export function saveRow<Row extends { readonly id?: number | null }>(
   store: Store,

@@ -2,7 +2,7 @@ import { writeSync } from 'node:fs';
 import type { MessagePreview } from '../../types/messagePreview';
 import { DataBase } from '.';
 
-/** Stores letters until it is killed; says the number of each as soon as the store has promised to keep it. */
+/** Stores letters until the process is killed. Prints the number of each letter once it is stored. */
 const { file, letter, first } = JSON.parse(process.argv[2]!) as {
   file: string;
   letter: MessagePreview;

@@ -5,7 +5,7 @@ import { quoted, TABLES } from './schema';
 import { LISTED } from './statements';
 import type { Store } from './Store';
 
-/** Adds what letters carry that the store hands out: their flags as fields and, unless they are told in brief, their references. */
+/** Converts rows to letters: adds their flags as fields and, unless `isBrief` is set, their references. */
 export function toStoredPreviews(
   store: Store,
   rows: readonly PreviewRow[],
@@ -42,7 +42,7 @@ export function toStoredPreviews(
 export const toStoredPreview = (store: Store, row: PreviewRow): StoredPreview =>
   toStoredPreviews(store, [row])[0]!;
 
-/** As much of its text as a row of a list can show. */
+/** Selects the beginning of the text, which is all that a list shows. */
 export const shownText = (letter: string): string => `substr(${letter}.plainText, 1, 400) AS plainText`;
 
 const LISTED_COLUMNS = Object.keys(TABLES.Preview.columns).map((column) => {
@@ -51,16 +51,16 @@ const LISTED_COLUMNS = Object.keys(TABLES.Preview.columns).map((column) => {
 });
 
 /**
- * What an action has to know of a letter. An index tells it without the texts that stand before some of these columns; a folder
- * that has gone leaves the account to the letter itself.
+ * Columns that actions need. The index covers them, so no message text is read; only a letter whose folder is deleted needs its
+ * own `accountId`.
  */
 export const BRIEF_COLUMNS = `letter.id, letter.date, letter.folderId, letter.messageId, letter.allFlags, letter.localMessage,
   coalesce((SELECT accountId FROM Folder WHERE Folder.id = letter.folderId), letter.accountId) AS accountId`;
 export const BRIEF_LETTERS = 'Preview AS letter INDEXED BY preview_by_thread_counts';
 
 /**
- * Reads the letters that a query finds, in its order. The queries tell by indexes alone which letters stand on a page.
- * Letters of one date stand in the order of their ids, so that no page repeats or skips one.
+ * Returns the letters whose ids `query` selects, in its order. `query` needs only indexes to find the letters of a page, and
+ * `rowsQuery` then reads only their rows.
  */
 function readFound(
   store: Store,
@@ -81,14 +81,14 @@ function readFound(
   );
 }
 
-/** Whole letters. */
+/** Returns letters with all columns. */
 export const readLetters = (store: Store, query: string, values: object): StoredPreview[] =>
   readFound(store, `SELECT * FROM Preview WHERE id ${LISTED}`, query, values);
 
 const LISTED_ROWS = `SELECT ${LISTED_COLUMNS.join(', ')} FROM Preview WHERE id ${LISTED}`;
 const BRIEF_ROWS = `SELECT letter.threadId, ${BRIEF_COLUMNS} FROM ${BRIEF_LETTERS} WHERE letter.id ${LISTED}`;
 
-/** Letters as lists show them: without their HTML, and with the beginning of their text. */
+/** Returns letters for a list: without HTML, and only with the beginning of their text. */
 export const listLetters = (
   store: Store,
   query: string,

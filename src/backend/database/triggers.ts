@@ -1,8 +1,8 @@
 import type { Store } from './Store';
 
 /**
- * Triggers and indexes of a file may have been made by an earlier version, under the same names and with another meaning. So
- * the statements that the file keeps of them are held beside the declared ones.
+ * The statements with which the triggers and indexes of the file were created. Names are not enough to recognise them, because an
+ * earlier version may have declared them differently.
  */
 export class StoredStatements {
   readonly #statements: ReadonlySet<string>;
@@ -19,7 +19,7 @@ export class StoredStatements {
 
 const inOneLine = (sql: string): string => sql.replace(/\s+/g, ' ').trim();
 
-/** Name of each trigger to what its declaration says after the name. */
+/** Trigger names, each with the rest of its CREATE TRIGGER statement. */
 export type Triggers = Readonly<Record<string, string>>;
 
 const createTrigger = ([name, declaration]: [string, string]) => `CREATE TRIGGER ${name} ${declaration}`;

@@ -1,8 +1,8 @@
 import type { Store } from './Store';
 
 /**
- * Runs a part of a transaction, one letter's share for instance; when it fails, the rest goes on without it. A failure
- * that has undone the whole transaction, as that of a full disk, is thrown.
+ * Runs a part of a transaction, for example the work for one letter. If it fails, only this part is rolled back. Throws if the
+ * failure has rolled back the whole transaction, as a full disk does.
  */
 export function trySavepoint<T>(store: Store, part: () => T): PromiseSettledResult<T> {
   try {

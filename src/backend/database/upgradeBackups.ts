@@ -6,11 +6,11 @@ interface Copy {
   readonly madeAt: number;
 }
 
-/** Where the file is copied to before it is upgraded from this version. */
+/** Path of the copy that is made before the file is upgraded from this version. */
 export const copyName = (file: string, version: number | string): string =>
   join(dirname(file), `${basename(file, '.db')}.version-${version}.db`);
 
-/** The copies that lie beside the file, the newest first. */
+/** Returns the copies beside the file, newest first. */
 export function copiesOf(file: string): Copy[] {
   const pattern = new RegExp(`^${basename(copyName(file, '\\d+')).replaceAll('.', '\\.')}$`);
   return readdirSync(dirname(file))

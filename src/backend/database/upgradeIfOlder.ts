@@ -7,15 +7,15 @@ import { OpenError } from './OpenError';
 import { isPrepared } from './prepareFile';
 
 /**
- * Brings the database of an earlier version up to date in a process of its own: with many letters that takes minutes,
- * and this one goes on showing its windows and answering later starts. `onBegin` is called when there is something to do.
+ * Upgrades an older database in a child process. With many letters this takes minutes, and the main process must keep responding.
+ * `onBegin` is called only if an upgrade is needed.
  */
 export async function upgradeIfOlder(onBegin: () => void): Promise<void> {
-  if (!existsSync(PATH_TO_DB_FILE) || opensAtOnce()) return;
+  if (!existsSync(PATH_TO_DB_FILE) || isUpToDate()) return;
   onBegin();
   const child = fork(join(APP_DIR, 'dist', 'upgradeProcess.js'), {
     stdio: 'inherit',
-    // The place for temporary files is often small, and the whole database may pass through it.
+    // SQLite may write a copy of the whole database, too large for many temporary folders.
     env: { ...process.env, SQLITE_TMPDIR: dirname(PATH_TO_DB_FILE) },
   });
   const reason = await new Promise<string>((resolve) => {
@@ -26,7 +26,7 @@ export async function upgradeIfOlder(onBegin: () => void): Promise<void> {
   if (reason) throw new OpenError(PATH_TO_DB_FILE, new Error(reason));
 }
 
-function opensAtOnce(): boolean {
+function isUpToDate(): boolean {
   try {
     const dataBase = new DataBase({ role: 'worker' });
     try {

@@ -4,9 +4,8 @@ import { DataBase } from './DataBase';
 import { OpenError } from './OpenError';
 
 /**
- * Brings the database up to date beside the main process and says how that has ended: an empty text, or the reason why
- * not. The work is done in a thread, so that this process hears when the main one has died and ends at once; the next
- * start would otherwise find the file locked. The file bears it: it stands as its last finished step has left it.
+ * Upgrades the database and sends the main process an empty text, or the reason for a failure. The work runs in a thread, so that
+ * this process can end at once if the main process dies, and unlocks the file. That is safe, as each step is a transaction.
  */
 if (isMainThread) {
   const end = () => process.kill(process.pid, 'SIGKILL');

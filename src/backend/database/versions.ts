@@ -23,7 +23,7 @@ export function isTableExists(store: Store, name: string): boolean {
   );
 }
 
-/** The stored version, 0 when there is none. */
+/** Returns the stored version, or 0. */
 export function getTableVersion(store: Store, isThrowing = false): number {
   const query = `SELECT value FROM user_params WHERE name = 'tableVersion'`;
   const [row] = store.executeQuery<{ value: string | null }>(query, isThrowing);

@@ -25,7 +25,7 @@ const add = (store: DataBase, count: number, bytes = 500) =>
 
 const checkpoint = (store: DataBase) => store.rows('PRAGMA wal_checkpoint(passive)');
 
-/** What the next start finds in the file. */
+/** Opens the file as the next start does, and returns what it finds. */
 async function nextStart(file: string) {
   await quarantineForeignWal(file);
   const store = new DataBase({ file });
@@ -37,7 +37,7 @@ async function nextStart(file: string) {
   return found;
 }
 
-/** What the next start finds if the process is killed now, and `change` happens to the file. */
+/** Returns what the next start finds if the process is killed now and `change` modifies the file. */
 function afterKill(file: string, change = (_copy: string) => {}) {
   const killed = mkdtempSync(join(tmpdir(), 'killed-'));
   cpSync(dirname(file), killed, { recursive: true });
@@ -62,7 +62,7 @@ it('opens a restored backup whole, and after a sudden end the last changes with 
   const restore = (copy: string) => copyFileSync(backup, copy);
   expect(await afterKill(file, restore)).toEqual({ integrity_check: 'ok', count: 10 });
 
-  // A reader keeps the new number in the log.
+  // While another process reads, the new number stays in the log.
   const reader = new DataBase({ file, role: 'worker' });
   add(store, 5);
   reader.run('BEGIN');

@@ -7,9 +7,9 @@ import { replaceFile } from '../files';
 import type { Store } from './Store';
 
 /*
- * A killed process leaves the write-ahead log (`-wal`) beside the database, and SQLite writes it into whatever file is opened there next. A
- * backup that was restored in between would be ruined. So the file gets a random number at each start and every hour, and a note beside it
- * holds the number of the file that the log belongs to. Without a number in the note, the log belongs to the file.
+ * A killed process leaves the write-ahead log (`-wal`) beside the database, and SQLite writes it into the file that is opened
+ * there next, which ruins a restored backup. So the file gets a random number at each start and every hour, and a note beside it
+ * holds the number of the file that the log belongs to. If the note is empty, the log belongs to the present file.
  */
 const noteOf = (file: string): string => `${file}-number`;
 
@@ -27,24 +27,24 @@ export function isOtherFile(file: string, descriptor: number): boolean {
   return noted > 0 && isSound && header.readUInt32BE(NUMBER_AT) !== noted;
 }
 
-/** Only before this process opens the database: closing the file releases the locks of the process. */
+/** Call this only before the process opens the database, because closing the file releases all locks of the process. */
 function isOtherAtStart(file: string): boolean {
   let descriptor: number | undefined;
   try {
     descriptor = openSync(file, 'r');
     return isOtherFile(file, descriptor);
   } catch {
-    // Opening the database tells why the file cannot be read.
+    // Opening the database then reports why the file cannot be read.
     return false;
   } finally {
     if (descriptor !== undefined) closeSync(descriptor);
   }
 }
 
-/** Sets the log of another file aside, before the database is opened. */
+/** Renames the log if it belongs to another file. Call this before the database is opened. */
 export async function quarantineForeignWal(file: string): Promise<void> {
   const [log, aside] = [`${file}-wal`, `${file}-wal.foreign`];
-  // Deleted letters can be read in it.
+  // Delete it after 30 days, because deleted letters can be read in it.
   const { ctimeMs } = await stat(aside).catch(() => ({ ctimeMs: Infinity }));
   if (Date.now() - ctimeMs > 30 * ONE_DAY) await rm(aside, { force: true });
   if (!isOtherAtStart(file)) return;
@@ -53,7 +53,10 @@ export async function quarantineForeignWal(file: string): Promise<void> {
   await replaceFile(noteOf(file), '');
 }
 
-/** Gives the file a new number. False if another process kept the number from being written into the file: the note is then empty. */
+/**
+ * Gives the file a new number and stores it in the note. Returns false, with an empty note, if another process kept the number
+ * from being written into the file.
+ */
 export async function renumber(store: Store, file: string): Promise<boolean> {
   await replaceFile(noteOf(file), '');
   const number = randomNumber();
@@ -67,10 +70,10 @@ export async function renumber(store: Store, file: string): Promise<boolean> {
   return true;
 }
 
-/** Keeps the log out of a file that was put in the place of the open one, even if both have the same number. */
+/** Call this if the open file was replaced: it keeps the log out of the new file, even if both have the same number. */
 export const disownLog = (file: string): Promise<void> => replaceFile(noteOf(file), String(randomNumber()));
 
-/** To be called after the database is closed. Another process that has it open keeps the log, and so the note. */
+/** Call this after the database is closed. If another process still has it open, the log and the note stay. */
 export function endNote(file: string): void {
   if (!existsSync(`${file}-wal`)) rmSync(noteOf(file), { force: true });
 }

@@ -8,7 +8,7 @@ import type { MCHDFileProps } from '../../types/powersOfAttorney';
 import { asErrorMsg, failure } from '../failure';
 import { getFileInfo, statIfExists } from '../files';
 
-/** Dozens of times what a power of attorney takes; a larger file would keep the window waiting. */
+/** Far more than a power of attorney needs. Parsing a larger file would block the main process. */
 const MAX_BYTES = 1024 * 1024;
 const MAX_FAULTS = 5;
 
@@ -54,7 +54,7 @@ function findSchema(
   schemas: Awaited<ReturnType<typeof readSchemas>>,
   { checkSchema }: typeof import('../../../platform/documents/checkSchema'),
 ): { readonly text?: string; readonly errorMsgs: ErrorMsg[] } {
-  // Schemas that cannot be used; told only when no other one knows the document.
+  // Errors of unusable schemas. Only returned if no other schema matches the document.
   const errorMsgs: ErrorMsg[] = [];
   const faults: string[] = [];
   for (const schema of schemas) {
@@ -87,7 +87,7 @@ export async function getMCHDFileProps(path: string): Promise<ServiceResult<MCHD
   }
   if (fileInfo.size > MAX_BYTES) throw new Error('Файл слишком велик для доверенности');
   const [schemas, text] = await Promise.all([readSchemas(), readXml(path, fileInfo.name)]);
-  // The parser takes a while to load and is seldom needed.
+  // Imported only here, because the parser takes a while to load and is rarely needed.
   const [checking, { removeSignatures }, { xmlLists }, { loadXml }] = await Promise.all([
     import('../../../platform/documents/checkSchema'),
     import('../../../platform/documents/xmlSignature/removeSignatures'),

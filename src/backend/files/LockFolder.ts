@@ -2,25 +2,25 @@ import { rmdirSync } from 'node:fs';
 import { mkdir, rmdir, stat, utimes } from 'node:fs/promises';
 import { isGone } from './exists';
 
-/** How often the owner of a lock shows that he is still there. */
+/** How often the owner of a lock updates its modification time, to show that it is still in use. */
 const SIGN_OF_LIFE_MS = 5000;
-/** All drives keep such times exactly. */
+/** Modification times are rounded to this, because some file systems store them only in steps of two seconds. */
 const EVEN_SECONDS_MS = 2000;
 
 const held = new Set<string>();
 
-// Nobody has to wait for a program that has ended in order.
+// Release all locks when the process exits, so that other programs need not wait until they count as abandoned.
 process.on('exit', () => {
   for (const path of held) {
     try {
       rmdirSync(path);
     } catch {
-      // The next one finds it abandoned.
+      // Other programs will remove the lock as abandoned.
     }
   }
 });
 
-/** When the owner of a lock gave his last sign of life, by his clock; undefined when there is no lock. */
+/** Returns the modification time of a lock, as set by its owner's clock. Undefined if there is no lock. */
 export async function lastSignOf(path: string): Promise<number | undefined> {
   try {
     return (await stat(path)).mtimeMs;
@@ -30,7 +30,7 @@ export async function lastSignOf(path: string): Promise<number | undefined> {
   }
 }
 
-/** A lock between the programs of several computers: whoever has made the folder holds it. */
+/** A lock between programs on several computers. The program that created the folder holds the lock. */
 export class LockFolder {
   readonly #path: string;
   readonly #timer: NodeJS.Timeout;
@@ -49,7 +49,7 @@ export class LockFolder {
     }, SIGN_OF_LIFE_MS).unref();
   }
 
-  /** Fails with EEXIST while somebody else holds it. */
+  /** Throws EEXIST while another program holds the lock. */
   static async make(path: string): Promise<LockFolder> {
     await mkdir(path);
     const lock = new LockFolder(path);
@@ -57,7 +57,7 @@ export class LockFolder {
     return lock;
   }
 
-  /** False once somebody else has taken it for abandoned: the computer may have slept for long. */
+  /** Returns false if another program has removed the lock as abandoned, for example while this computer was asleep. */
   async isHeld(): Promise<boolean> {
     await this.#work;
     return this.#look();
@@ -71,12 +71,12 @@ export class LockFolder {
 
   async #giveSign(): Promise<void> {
     const now = new Date(Math.ceil(Date.now() / EVEN_SECONDS_MS) * EVEN_SECONDS_MS);
-    // Refused by some drives: the lock then looks abandoned when it is held for long.
+    // Some drives do not allow this. A lock that is held for long then looks abandoned.
     await utimes(this.#path, now, now).catch(() => {});
     this.#lastSign = await lastSignOf(this.#path).catch(() => this.#lastSign);
   }
 
-  /** A drive that does not answer for a moment has lost nothing yet. */
+  /** Checks that nobody else has taken the lock. If the drive does not respond, the lock still counts as held. */
   async #look(): Promise<boolean> {
     const sign = await lastSignOf(this.#path).catch(() => this.#lastSign);
     if (sign === undefined || sign !== this.#lastSign) this.#isLost = true;

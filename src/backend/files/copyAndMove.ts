@@ -11,12 +11,14 @@ import { removeFile } from './removeFile';
 const copyTo = (file: string, target: string): Promise<string> =>
   fillNewFile(target, (part) => copyFile(file, part));
 
-/** Somebody may have deleted the archive since the start. That it cannot be made is told by the copy. */
+/**
+ * Creates the Archive again if the user has deleted it. Errors are ignored, because copying the file will fail and report them.
+ */
 export async function ensureArchive(folder: string): Promise<void> {
   if (folder === DEFAULT_DOCUMENTS_DIR) await mkdir(folder, { recursive: true, mode: 0o700 }).catch(() => {});
 }
 
-/** Copies the file into a folder, under this name or the first free one after it; gives the path written. */
+/** Copies the file into a folder and returns the new path. If the name is taken, a number is added to it. */
 export async function copyFilePromise(file: string, copyDir: string, name = basename(file)): Promise<string> {
   const target = join(copyDir, name);
   await ensureArchive(copyDir);
@@ -27,7 +29,9 @@ export async function copyFilePromise(file: string, copyDir: string, name = base
   }
 }
 
-/** Moves the file into a folder, under this name or the first free one after it, also to another disk; gives the new path. */
+/**
+ * Moves the file into a folder, also on another disk, and returns the new path. If the name is taken, a number is added to it.
+ */
 export async function moveFilePromise(file: string, copyDir: string, name = basename(file)): Promise<string> {
   const target = join(copyDir, name);
   try {

@@ -14,14 +14,14 @@ type IsOthers = Parameters<typeof resolveFileNames>[2];
 
 interface Copies {
   readonly folder: string;
-  /** Where the copies lie until they have their names. */
+  /** Paths of the partial files, which get their final names later. */
   readonly parts: readonly string[];
-  /** Which files belong together is told by the places that they have elsewhere. */
+  /** Paths that determine the final names: a document and its signature have matching paths here. */
   readonly places: readonly string[];
   readonly isOthers?: IsOthers;
 }
 
-/** Gives all of them their names, or none. */
+/** Gives all files their final names, or none of them. */
 async function nameAll({ folder, parts, places, isOthers }: Copies): Promise<string[]> {
   for (;;) {
     const paths = (await resolveFileNames(places, folder, isOthers)).map((name) => join(folder, name));
@@ -29,7 +29,7 @@ async function nameAll({ folder, parts, places, isOthers }: Copies): Promise<str
       await giveNames(paths.map((path, index) => [parts[index]!, path]));
       return paths;
     } catch (error) {
-      // Another process has taken one of the names meanwhile.
+      // Another process has just taken one of the names. Try other names.
       if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
     }
   }
@@ -38,8 +38,8 @@ async function nameAll({ folder, parts, places, isOthers }: Copies): Promise<str
 const nameInTurn = serializeByKey(({ folder }: Copies) => resolve(folder), nameAll);
 
 /**
- * Has each of `writers` make a file, and gives them their names when all are whole, as `resolveFileNames` chooses them by what `sort`
- * tells of the finished files. A failure leaves none of them.
+ * Has each of `writers` create a partial file. When all are complete, they get names from `resolveFileNames`; `sort` finds out
+ * which files belong together. If anything fails, no file remains.
  */
 export async function writeAllOrNone(
   folder: string,
@@ -52,7 +52,7 @@ export async function writeAllOrNone(
       const part = await partialPathFor(join(folder, 'part'));
       parts.push(part);
       await write(part);
-      // What was signed in a folder that will go lies nowhere else.
+      // The copy may soon be the only one, because its source may be in a temporary folder.
       if (!isInTempFolder(part)) await flushToDisk(part);
     }
     return await nameInTurn({ folder, parts, ...(await sort(parts)) });
@@ -63,9 +63,8 @@ export async function writeAllOrNone(
 }
 
 /**
- * Copies what was just made, or a document and its signature, into a folder; gives their paths there. They stay a pair, also when others
- * copy their own at the same moment, and come to lie beside no signature that is there: with the document of another one it would seem
- * broken.
+ * Copies files into a folder, and returns their new paths. A document and its signature get matching names there. No document
+ * gets a name for which the folder already contains a signature, or else that signature would seem broken.
  */
 export async function copyWithSignatures(
   paths: readonly string[],

@@ -19,7 +19,7 @@ import {
 
 const OWNER_ONLY = 0o700;
 
-/** Makes the folders that are missing, for the owner only; throws the system's error when one cannot be made. */
+/** Creates the missing folders, accessible to their owner only. Throws the system error if one cannot be created. */
 export function makeDefaultDirsSync(): void {
   makeFolder(OSTREL_DIR);
   for (const folder of [
@@ -37,14 +37,13 @@ export function makeDefaultDirsSync(): void {
     makeWritable(folder);
   }
   makeArchive();
-  // An earlier version may have left them open, though letters lie there as others may read them.
+  // Earlier versions may have created these folders readable for other users, although they contain letters.
   for (const folder of [PATH_TO_APP_DATA_DIR, PATH_TO_DB_DIR]) restrictToOwner(folder, OWNER_ONLY);
   makePrivateTempDir();
 }
 
 /**
- * The user may keep it on another drive, with a link here. That may be away or silent, and whoever opens it or saves there is told:
- * nothing else waits for it.
+ * The Archive may be a link to another drive. The drive may be disconnected or not respond, so it is not accessed at the start.
  */
 function makeArchive(): void {
   if (lstatSync(DEFAULT_DOCUMENTS_DIR, { throwIfNoEntry: false })?.isSymbolicLink()) return;
@@ -52,7 +51,7 @@ function makeArchive(): void {
   makeWritable(DEFAULT_DOCUMENTS_DIR);
 }
 
-/** Three processes may start at once: a folder that another has just made is as good. */
+/** Accepts an existing folder, because three processes may start at the same time. */
 function makeFolder(path: string): void {
   try {
     mkdirSync(path, { mode: OWNER_ONLY });
@@ -62,7 +61,7 @@ function makeFolder(path: string): void {
   }
 }
 
-/** Decrypted files lie here for a while, and the place is shared by all users of the machine. */
+/** The temp folder contains decrypted files, and its parent folder is shared by all users of the computer. */
 function makePrivateTempDir(): void {
   makeFolder(TEMP_DIR);
   if (!isFreeOrOwn(TEMP_DIR)) throw new Error(`Папка ${TEMP_DIR} принадлежит другому пользователю`);

@@ -9,23 +9,28 @@ const canReach = (path: string, mode: number) =>
     () => false,
   );
 
-/** False on any failure to reach the path: use the error itself where "not there" must be told from "away". */
+/**
+ * Also returns false if the path cannot be accessed, for example on a disconnected drive. To tell the difference, call `stat` and
+ * pass its error to `isGone`.
+ */
 export const isFileExists = (path: string): Promise<boolean> => canReach(path, constants.F_OK);
 
 export const isFileExistsAndReadable = (path: string): Promise<boolean> => canReach(path, constants.R_OK);
 
-/** Whether a failure says that there is nothing at the path. */
+/** Whether the error means that the path does not exist. */
 export const isGone = (error: unknown): boolean =>
   ['ENOENT', 'ENOTDIR'].includes((error as NodeJS.ErrnoException).code!);
 
-/** Whether a name stands for anything, be it a link that leads nowhere. */
+/** Whether a file name is taken, even by a broken link. */
 export const isTaken = (path: string): Promise<boolean> =>
   lstat(path).then(
     () => true,
     () => false,
   );
 
-/** The signatures that are checked against the document of this path: another one there would make them look broken. */
+/**
+ * Returns the files that count as detached signatures of a document at this path. For any other document, they would seem broken.
+ */
 export async function signaturesBeside(path: string): Promise<string[]> {
   const signatures = SIGNATURE_EXTENSIONS.map((extension) => path + extension);
   const areThere = await Promise.all(signatures.map(isTaken));
@@ -35,7 +40,7 @@ export async function signaturesBeside(path: string): Promise<string[]> {
 export const hasSignatureBeside = async (path: string): Promise<boolean> =>
   (await signaturesBeside(path)).length > 0;
 
-/** Files that have no names yet do not count. False also for what cannot be read. */
+/** Ignores files that are still being written. Returns false if the folder cannot be read. */
 export async function isEmptyFolder(path: string): Promise<boolean> {
   try {
     for await (const { name } of await opendir(path)) if (!isUnfinished(name)) return false;

@@ -3,7 +3,7 @@ import { factsDiffer } from '../../shared/files/factsDiffer';
 import type { FileFacts, FileInfo } from '../../types/fileInfo';
 import { fileInfoOf } from './getFileInfo';
 
-/** A file of the user's before anything is made of it. Nothing when it is not there: the operation tells of that. */
+/** Returns undefined if the file cannot be accessed. The operation that needs the file reports the error. */
 export async function statIfExists(path: string): Promise<FileInfo | undefined> {
   const found = await stat(path).catch(() => undefined);
   // Reading from a pipe or a device may never end.
@@ -12,8 +12,8 @@ export async function statIfExists(path: string): Promise<FileInfo | undefined> 
 }
 
 /**
- * For files that have been read: what was written into them since then would be lost, or not be what is signed. Backups and
- * links change the ctime alone, which says nothing of the contents.
+ * Throws if the file was modified since `noted`, when it was read: the changes would be lost, or signed without being seen. The
+ * ctime is not compared, because backups and new hard links change it but not the content.
  */
 export async function expectUnchanged(
   noted: FileFacts,
@@ -25,7 +25,7 @@ export async function expectUnchanged(
 
 const SINCE_CONFIRMED = 'Файл изменился после подтверждения. Проверьте его и запустите операцию ещё раз';
 
-/** For files that the user has agreed to: somebody may have put something else into their place. */
+/** Throws if the file was modified since the user confirmed the operation. */
 export async function expectConfirmed(confirmed: FileFacts | undefined): Promise<void> {
   if (confirmed) await expectUnchanged(confirmed, SINCE_CONFIRMED);
 }

@@ -1,7 +1,7 @@
 import { extname } from 'node:path';
 import * as extension from '../../shared/files/extensions';
 
-/** A ".bin" file passes here, but it is signed only when a signature is found in it. */
+/** Also true for ".bin" files, which may contain anything. `isSignature` looks into them. */
 export const hasSignatureExtension = (fileName: string): boolean =>
   extension.isSignatureExtension(extname(fileName)) || extension.isBinExtension(extname(fileName));
 

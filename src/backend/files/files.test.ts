@@ -70,7 +70,7 @@ const newFolder = () => mkdtempSync(join(tmpdir(), 'x.y'));
 it('replaces and copies files where all belong to somebody else, who alone may set their mode', async () => {
   const path = join(newFolder(), 'a.sig');
   writeFileSync(path, 'a');
-  // The colleagues, who go on reading it.
+  // The group of the colleagues, who must still be able to read the file.
   const group = process.getuid!() === 0 ? 100 : process.getgroups!().at(-1)!;
   chownSync(path, -1, group);
   const refusal = Object.assign(new Error('operation not permitted'), { code: 'EPERM' });
@@ -161,19 +161,20 @@ describe('free names', () => {
     expect(await resolveFileNames(paths.slice(0, 3), folder)).toEqual(['а.txt', 'а(1).txt.sig', 'а(1).txt']);
     writeFileSync(join(folder, 'а(1).txt'), '');
     expect(await resolveFileNames(paths.slice(1, 3), folder)).toEqual(['а(2).txt.sig', 'а(2).txt']);
-    // Among many the names are the same, also beside the signature of another document.
+    // With many files, the folder is read only once, but the names must be the same. Also for a document whose name matches
+    // another document's signature.
     writeFileSync(join(folder, 'в.txt.sig'), '');
     const others = Array.from({ length: 100 }, (_, i) => `4/${i}.txt`);
     const many = [...paths.slice(1, 3), '3/в.txt', ...others];
     const found = await resolveFileNames(many, folder, () => Promise.resolve(true));
     expect(found).toEqual(['а(2).txt.sig', 'а(2).txt', 'в(1).txt', ...others.map((path) => basename(path))]);
-    // The second signature of a document must not come to lie beside a stranger's.
+    // The second signature of a document must not match another document.
     const twice = ['1/а.txt', '2/а.txt', '3/а(1).txt.sig', '3/а.txt', '3/а.txt.sig'];
     expect((await resolveFileNames(twice)).slice(2)).toEqual(['а(2)(1).txt.sig', 'а(2).txt', 'а(2).txt.sig']);
-    // On a Mac "й" is written with other bytes.
+    // macOS stores "й" as two characters.
     const fromMac = ['1/й.txt'.normalize('NFD'), '1/й.txt.sig', '2/й.txt'];
     expect(await resolveFileNames(fromMac)).toEqual(['й.txt', 'й.txt.sig', 'й(1).txt']);
-    // Both signatures lie apart from their documents, and one belongs to another document of that name.
+    // Both signatures are in other folders than their documents, and one belongs to another document of the same name.
     const apart = ['1/а.txt.sig', '2/подписи/а.txt.p7s', '2/а.txt'];
     const isOthers = (signature: string, document: string) => Promise.resolve(signature[0] !== document[0]);
     expect(await resolveFileNames(apart, undefined, isOthers)).toEqual([
@@ -220,7 +221,7 @@ it('copies and moves beside a file of the same name and leaves nothing after a f
   });
   expect(readdirSync(to)).toHaveLength(3);
   expect(await isFileExistsAndSame(join(to, 'a(1).txt'), to)).toMatchObject({ size: 3, extname: '.txt' });
-  // The user has deleted the archive, and saves into it.
+  // The user has deleted the Archive, and then saves a file there.
   const saved = await copyFilePromise(join(to, 'a.txt'), DEFAULT_DOCUMENTS_DIR);
   expect(saved).toBe(join(DEFAULT_DOCUMENTS_DIR, 'a.txt'));
 });
@@ -235,7 +236,7 @@ it('moves a file to another disk only once its copy is safe there', async () => 
   expect(readFileSync(await moveFilePromise(file, memory), 'utf8')).toBe('a');
   expect(existsSync(file)).toBe(false);
   rmSync(memory, { recursive: true });
-  // It refuses as some shared folders do: nothing can be done about that.
+  // `/dev/null` cannot be flushed, like files in some shared folders. This must not be an error.
   await flushToDisk('/dev/null');
 });
 
@@ -297,7 +298,7 @@ describe('data folders', () => {
       mkdirSync(folder, { recursive: true });
       chmodSync(folder, 0o555);
     }
-    // As they come back from a disc.
+    // Files that were restored from a CD are read-only.
     const month = join(DEFAULT_DOCUMENTS_DIR, '2027', '01');
     const file = join(month, 'a.txt');
     mkdirSync(month, { recursive: true });
@@ -307,7 +308,7 @@ describe('data folders', () => {
     makeDefaultDirsSync();
     expect(statSync(file).mode & 0o777).toBe(0o600);
     for (const folder of [...folders, month]) expect(statSync(folder).mode & 0o777).toBe(0o700);
-    // Some file managers copy the folders alone as writable ones.
+    // Some file managers make only the copied folders writable, not the files.
     writeFileSync(join(PATH_TO_APP_DATA_DIR, 'secret.key'), '', { mode: 0o444 });
     chmodSync(file, 0o444);
     makeFilesWritable(PATH_TO_APP_DATA_DIR);

@@ -5,7 +5,7 @@ import type { FileFacts, FileInfo } from '../../types/fileInfo';
 import { waitAtMost, limitConcurrencyByKey, forEachConcurrent } from '../concurrency';
 import { statIfExists } from './expectUnchanged';
 
-/** What tells later whether files are still the same; nothing about one that is not there. */
+/** Returns the current state of the files, to detect later changes. Files that do not exist are left out. */
 export async function factsOf(...paths: readonly string[]): Promise<FileFacts[]> {
   const facts = await Promise.all(
     paths.map((path) =>
@@ -18,15 +18,17 @@ export async function factsOf(...paths: readonly string[]): Promise<FileFacts[]>
   return facts.flat();
 }
 
-/** The user is about to go on, and waits. */
+/** In milliseconds. The user is waiting for the answer, so drives that do not respond by then are ignored. */
 const PATIENCE_MS = 3000;
 
-/** Few enough at once that a drive that is silent leaves others their turn. */
+/** Limits the checks per folder, so that a drive that does not respond does not block checks of other files. */
 const lookInTurn = limitConcurrencyByKey(4, dirname, (path: string) =>
   statIfExists(path).catch(() => undefined),
 );
 
-/** Files as they are at this moment; nothing about those that have gone, or whose drive does not answer soon. */
+/**
+ * Returns the current properties of the files. Files that do not exist, or whose drive does not respond in time, are left out.
+ */
 export async function readFilesAnew(paths: readonly string[]): Promise<FileInfo[]> {
   const found: FileInfo[] = [];
   const look = async (path: string) => {
@@ -37,7 +39,7 @@ export async function readFilesAnew(paths: readonly string[]): Promise<FileInfo[
   return [...found];
 }
 
-/** The looks of routine that have no answer yet, by path: a drive that is silent is asked once, however often somebody wants to know. */
+/** Pending routine checks by path. A drive that does not respond is asked only once, although the window repeats these checks. */
 const underWay = new Map<string, Promise<FileFacts[]>>();
 
 function routineLook(path: string): Promise<FileFacts[]> {
@@ -47,8 +49,8 @@ function routineLook(path: string): Promise<FileFacts[]> {
 }
 
 /**
- * Which of the files are there, and not what they were when they were noted. Whatever differs counts: it only means that they
- * are checked anew. An answer that something hangs on is asked for anew, not shared with routine looks.
+ * Returns the paths of files that differ in any way from their earlier state; the caller checks these again. Files that do not
+ * exist are left out. Set `isRoutine` for periodic checks, which may share a pending answer of the drive.
  */
 export async function findChangedFiles(
   files: readonly FileFacts[],

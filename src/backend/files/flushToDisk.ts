@@ -1,9 +1,9 @@
 import { open } from 'node:fs/promises';
 import { expectNotPossible } from '../../../platform/files/syncToDisk';
 
-/** Waits until a file is safe from a power cut, as far as its drive knows: only then may what it was made from go. */
+/** Waits until the drive has written the file, so that a power cut cannot damage it. Call this before deleting its source. */
 export async function flushToDisk(path: string): Promise<void> {
-  // Some systems flush only what is open for writing. A copy of a file that nobody may change can only be read.
+  // Some systems flush only files that are open for writing. A read-only file can only be opened for reading.
   const file = await open(path, 'r+').catch(() => open(path));
   try {
     await file.sync().catch(expectNotPossible);
@@ -12,5 +12,8 @@ export async function flushToDisk(path: string): Promise<void> {
   }
 }
 
-/** The same for the names in a folder: a stick that is pulled out loses also those. Some systems open no folders, and write such changes soon by themselves. */
+/**
+ * Does the same for the file names in a folder, which could also be lost when a USB stick is removed. Errors are ignored, because
+ * some systems cannot open folders; they write the names soon by themselves.
+ */
 export const flushNames = (folder: string): Promise<void> => flushToDisk(folder).catch(() => {});

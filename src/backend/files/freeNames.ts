@@ -9,12 +9,15 @@ import { removeFile } from './removeFile';
 import { isInTempFolder } from './tempFolders';
 import { isUnfinished, partialPathFor } from './partialPathFor';
 
-/** Gives the path its n-th name; 0 is the path itself. */
+/** Returns the path with a number added to its name. If `count` is 0, returns the path unchanged. */
 export type Naming = (path: string, count: number) => string;
 
-/** The end of "Акт от 31.12.2026", "Петров И.И" or "Приказ № 7. О премии": with a number inside, such a name would tell something else. */
+/**
+ * Endings that are no extensions, as in "Акт от 31.12.2026", "Петров И.И" or "Приказ № 7. О премии". A number inserted before
+ * them would change the meaning of the name.
+ */
 const NO_EXTENSION = /\s|^\.(\d{1,2}|\d{4}|[А-ЯЁ])?$|^$/;
-/** Some browsers put it behind everything: ".sig (1)" still is an extension. There may be several. */
+/** Some browsers add numbers at the very end: ".sig (1)" is still an extension. There may be several numbers. */
 const LAST_COUNTERS = /( ?\(\d+\))+$/;
 
 export function withoutExtensions(path: string): string {
@@ -31,39 +34,39 @@ export const beforeAllExtensions: Naming = (path, count) => {
 };
 
 /**
- * The other way round, also for the counters of browsers: "договор.pdf (1).sig" and "договор.pdf.sig (1)" become
- * "договор.pdf.sig". Nothing for a name without a counter; of several one is left out in each.
+ * Removes the number that this program or a browser has added: "договор.pdf (1).sig" and "договор.pdf.sig (1)" become
+ * "договор.pdf.sig". Returns one path for each number in the name, with only that number removed.
  */
 export const withoutCounter = (path: string): string[] =>
   [...basename(path).matchAll(/ ?\(\d+\)(?=\.|$)/g)].map(({ 0: counter, index, input }) =>
     join(dirname(path), input.slice(0, index) + input.slice(index + counter.length)),
   );
 
-/** "12-4711.0815.eml" becomes "12-4711.0815 (1).eml": for names that hold dots of their own. */
+/** "12-4711.0815.eml" becomes "12-4711.0815 (1).eml". For names that contain other dots. */
 export const beforeLastExtension: Naming = (path, count) => {
   const extension = extname(path);
   return count === 0 ? path : `${path.slice(0, path.length - extension.length)} (${count})${extension}`;
 };
 
-/** Reading the folder costs more than these, and far less than a try for each of a thousand files of one name. */
+/** After so many taken names, reading the whole folder is faster than trying each number. */
 const FEW_TRIES = 10;
 
-/** The last numbers that were given where more files have one name: the next file is not to try them all again. */
+/** The last number of each name that many files have, so that the next file does not try all numbers again. */
 const lastNumbers = new Map<string, number>();
 
 export function noteNumber(path: string, count: number, naming = beforeAllExtensions): void {
   if (count >= FEW_TRIES) lastNumbers.set(naming(path, 1), count);
 }
 
-/** Where to begin to look for a free number. */
+/** Returns the first number to try when looking for a free name. */
 export async function firstToTry(path: string, naming = beforeAllExtensions): Promise<number> {
   const last = lastNumbers.get(naming(path, 1));
   return last !== undefined && (await isTaken(naming(path, last))) ? last + 1 : 0;
 }
 
 /**
- * Creates something under the first free name, also when other processes look for one at the same moment.
- * `create` must refuse a taken name with EEXIST; everything that writes a new file goes through here.
+ * Calls `create` with free names until one succeeds, and returns that path. `create` must throw EEXIST if another process has
+ * just taken the name. All code that writes new files uses this function.
  */
 export async function createUnderFreeName(
   path: string,
@@ -73,7 +76,7 @@ export async function createUnderFreeName(
   let taken = new Set<string>();
   let tries = 0;
   for (let count = 0; ; count++) {
-    // Only behind the name itself: that may have become free, and what belongs beside the file counts on it.
+    // Always try the name without a number first. It may be free again, and a signature finds its document by the name.
     if (count === 1) count = Math.max(1, await firstToTry(path, naming));
     const free = naming(path, count);
     if (taken.has(basename(free))) continue;
@@ -88,13 +91,13 @@ export async function createUnderFreeName(
   }
 }
 
-/** Gives a complete file its name. Refuses a taken one with EEXIST, where a mere rename would replace what is there. */
+/** Renames a complete file. Throws EEXIST if the name is taken, whereas `rename` would replace the existing file. */
 export async function giveName(file: string, name: string): Promise<void> {
   try {
     await link(file, name);
   } catch (cause) {
     if ((cause as NodeJS.ErrnoException).code === 'EEXIST') throw cause;
-    // Memory sticks and some network folders know only one name for a file.
+    // Memory sticks and some network folders have no hard links. There, an empty file reserves the name.
     await (await open(name, 'wx')).close();
     try {
       await renameFile(file, name);
@@ -107,14 +110,14 @@ export async function giveName(file: string, name: string): Promise<void> {
   try {
     await removeFile(file);
   } catch (cause) {
-    // The work is done, and what is left of it is cleaned up later. A file that is moved must not stand in both places.
+    // A leftover partial file is harmless, and is deleted later. A file that is being moved must not remain in both places.
     if (isUnfinished(basename(file))) return;
     await removeQuietly(name);
     throw cause;
   }
 }
 
-/** Gives several complete files their names in turn: all of them, or none. */
+/** Renames several complete files, or none of them. */
 export async function giveNames(
   files: readonly (readonly [file: string, name: string])[],
   give = giveName,
@@ -131,7 +134,10 @@ export async function giveNames(
   }
 }
 
-/** `giveName` for a document that nobody has signed yet: beside the signature of another one it would seem changed. */
+/**
+ * Like `giveName`, for a document without a signature. Also throws EEXIST if the folder contains a signature for a document of
+ * that name, which would seem broken.
+ */
 export async function giveUnsignedName(file: string, name: string): Promise<void> {
   if (await hasSignatureBeside(name)) {
     throw Object.assign(new Error('The name belongs to another document'), { code: 'EEXIST' });
@@ -140,8 +146,8 @@ export async function giveUnsignedName(file: string, name: string): Promise<void
 }
 
 /**
- * Has `write` make a file that gets the first free name once it is complete; gives that path. Neither a failure, the end of the
- * process nor a power cut leaves half a file under the name.
+ * Has `write` create a partial file, renames it to the first free name when it is complete, and returns that path. So a failure,
+ * a crash or a power cut never leaves an incomplete file under the name.
  */
 export async function fillNewFile(
   path: string,
@@ -160,13 +166,13 @@ export async function fillNewFile(
   }
 }
 
-/** The same for what is encrypted, packed or stamped here. */
+/** Like `fillNewFile`, for encrypted, packed or stamped files. See `giveUnsignedName`. */
 export const fillUnsignedFile = (
   path: string,
   write: (unfinished: string) => Promise<unknown>,
 ): Promise<string> => fillNewFile(path, write, undefined, giveUnsignedName);
 
-/** The same for a content that is at hand. */
+/** Like `fillNewFile`, for content in memory. */
 export const writeNewFile = (path: string, content: string | Uint8Array, naming?: Naming): Promise<string> =>
   fillNewFile(path, (part) => writeFile(part, content, { flag: 'wx' }), naming);
 
@@ -177,7 +183,7 @@ async function firstFree(path: string, naming: Naming): Promise<string> {
   }
 }
 
-/** The first free path. Another process may take it before you write: prefer `writeNewFile` or `fillNewFile`. */
+/** Returns the first free path. Another process may take it before you write: prefer `writeNewFile` or `fillNewFile`. */
 export async function addIndexIfFileExists(savePath: string): Promise<string> {
   try {
     return await firstFree(savePath, beforeAllExtensions);

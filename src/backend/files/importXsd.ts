@@ -7,14 +7,14 @@ import { flushToDisk } from './flushToDisk';
 
 const namesIn = (folder: string): Promise<string[]> => readdir(folder).catch(() => []);
 
-/** Copies the shipped schemas that are missing; one that is there stays, also when it differs. */
+/** Copies the shipped XML schemas that are missing. Existing schemas are kept, even if they differ. */
 export async function importXsd(from = SHIPPED_XSD_DIR, to = XSD_DIR): Promise<void> {
   const present = await namesIn(to);
   const missing = (await namesIn(from)).filter((name) => name.endsWith('.xsd') && !present.includes(name));
   await Promise.all(missing.map((name) => copyWhole(join(from, name), join(to, name))));
 }
 
-/** Renamed only when complete: half a schema would never be replaced. */
+/** Renames the copy only when it is complete. An incomplete schema would never be replaced. */
 async function copyWhole(file: string, target: string): Promise<void> {
   const beside = `${target}.${process.pid}.new`;
   try {

@@ -7,7 +7,7 @@ export { isUnfinished } from '../../../platform/crypto/cms/unfinishedFile';
 
 const cleaned = new Map<string, Promise<void>>();
 
-/** Where a file grows that is to stand at the path later. */
+/** Returns the path of a partial file, which is renamed to `path` when it is complete. */
 export async function partialPathFor(path: string): Promise<string> {
   const folder = dirname(path);
   if (!cleaned.has(folder)) cleaned.set(folder, removeLeftovers(folder));
@@ -15,7 +15,7 @@ export async function partialPathFor(path: string): Promise<string> {
   return unfinishedFile(path);
 }
 
-/** What processes have left in a folder that were killed: nobody would see it there, and it may be large. */
+/** Deletes partial files of killed processes. They are hidden, and may be large. */
 async function removeLeftovers(folder: string): Promise<void> {
   const names = await readdir(folder).catch(() => []);
   await Promise.all(names.filter(isAbandoned).map((name) => removeQuietly(join(folder, name))));

@@ -1,16 +1,16 @@
 import { isAbsolute, join, relative, sep } from 'node:path';
 
 const FORBIDDEN = new Set('/\\?%*:|"<>');
-/** Windows sends files of these names to a device, whatever their extension. */
+/** Names of devices on Windows, whatever extension follows. */
 const DEVICE = /^(con|prn|aux|nul|com\d|lpt\d)(?=\.|$)/i;
-/** File systems allow 255 bytes; signatures of the document, a counter and an extension of our own must still fit. */
+/** File systems allow 255 bytes. The rest is for signature extensions, a number, and an extension that this program adds. */
 const MAX_BYTES = 220;
 
-/** Unseen, they turn what follows around: "договор\u202Efdp.exe" would look like "договорexe.pdf". */
+/** Removes invisible characters that reverse the text after them: "договор\u202Efdp.exe" would look like "договорexe.pdf". */
 export const withoutDirectionMarks = (name: string): string =>
   name.replace(/[\u202A-\u202E\u2066-\u2069]/g, '');
 
-/** Turns a name from outside (a letter, a contact, a web service) into one path component. */
+/** Turns a name from a letter, a contact or a web service into a safe file name without folders. */
 export function cleanFileName(filename: string): string {
   const letters = Array.from(withoutDirectionMarks(filename), (char) =>
     FORBIDDEN.has(char) || char < ' ' ? '-' : char,
@@ -18,14 +18,17 @@ export function cleanFileName(filename: string): string {
   return shorten(avoidSpecialNames(letters.join('')), MAX_BYTES);
 }
 
-/** The part of it that looks at the name as a whole; its letters must be fit for a file name already. */
+/** Replaces names that are invalid as a whole, such as ".." or "con.txt". Forbidden characters must be replaced before. */
 export const avoidSpecialNames = (name: string): string =>
   /^[. ]*$/.test(name) ? name.replaceAll('.', '-') : name.replace(DEVICE, '$1-');
 
-/** What surrounds a document. It comes on top of the bytes below, so that the document has the same name with and without it. */
+/**
+ * Extensions that signing and encrypting add to a document. They do not count towards the maximum length, so that a document
+ * keeps the same name with and without them.
+ */
 const WRAPPING = /(\.(sig|sign|p7s|sgn|bin|enc)){1,4}$/i;
 
-/** The letters of a name, and the endings that tell what it is. */
+/** Splits "договор.pdf.sig" into "договор", ".pdf" and ".sig". */
 function partsOf(name: string): { letters: string; extension: string; wrapping: string } {
   const wrapping = WRAPPING.exec(name)?.[0] ?? '';
   const document = name.slice(0, name.length - wrapping.length);
@@ -38,13 +41,16 @@ function shorten(name: string, maxBytes: number): string {
   return firstBytes(letters, maxBytes - Buffer.byteLength(extension)) + extension + wrapping;
 }
 
-/** A name that is shorter by so many bytes or a few more; those of a document and its signature stay alike. */
+/**
+ * Shortens a name by at least `bytes`, and keeps its extensions. The names of a document and its signature still match
+ * afterwards.
+ */
 export function shortenBy(name: string, bytes: number): string {
   const { letters, extension, wrapping } = partsOf(name);
   return firstBytes(letters, Buffer.byteLength(letters) - bytes) + extension + wrapping;
 }
 
-/** The beginning of a text; no letter is cut in half. */
+/** Returns the beginning of a text, at most `maxBytes` long in UTF-8, without splitting a character. */
 export function firstBytes(text: string, maxBytes: number): string {
   if (Buffer.byteLength(text) <= maxBytes) return text;
   const letters = Array.from(text);
@@ -53,7 +59,7 @@ export function firstBytes(text: string, maxBytes: number): string {
   return letters.slice(0, kept).join('');
 }
 
-/** Joins a path from outside to a folder; refuses the folder itself and all that lies beyond it. */
+/** Joins a path from outside to a folder. Throws if the result is the folder itself or outside of it. */
 export function joinInside(folder: string, path: string): string {
   const joined = join(folder, path);
   const inside = relative(folder, joined);

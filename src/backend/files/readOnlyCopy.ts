@@ -2,7 +2,10 @@ import { chmod, copyFile, mkdtemp } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { MAIL_TEMP_DIRS } from './tempFolders';
 
-/** A copy in a folder of its own, for reading: what somebody writes into a file that is going to vanish would go with it. */
+/**
+ * Copies a file to a new temporary folder, for opening in another program. The copy is read-only, because changes to it would be
+ * lost when the folder is deleted.
+ */
 export async function readOnlyCopy(path: string): Promise<string> {
   const copy = join(await mkdtemp(MAIL_TEMP_DIRS), basename(path));
   await copyFile(path, copy);

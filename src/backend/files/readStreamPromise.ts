@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { SECTION } from '../../constants/sections';
 import { asErrorMsg } from '../failure';
 
-/** All bytes of a file that the user chose. */
+/** Reads a whole file that the user chose. */
 export async function readStreamPromise(filePath: string): Promise<Buffer> {
   try {
     return await readFile(filePath);

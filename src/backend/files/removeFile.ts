@@ -1,6 +1,6 @@
 import { unlink } from 'node:fs/promises';
 
-/** Fails while the file is still there: `rm` takes one that may not be removed for a folder, and tells that it found none. */
+/** Deletes a file if it exists. `rm` is not used, because it reports a file that may not be deleted as missing (ENOTDIR). */
 export async function removeFile(path: string): Promise<void> {
   try {
     await unlink(path);

@@ -1,4 +1,4 @@
 import { rm } from 'node:fs/promises';
 
-/** For cleaning up after a failure, which is to be told and not what goes wrong here. */
+/** For cleaning up after a failure: an error here must not hide the original one. */
 export const removeQuietly = (path: string): Promise<void> => rm(path, { force: true }).catch(() => {});

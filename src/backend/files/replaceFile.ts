@@ -5,8 +5,8 @@ import { flushNames, flushToDisk } from './flushToDisk';
 import { partialPathFor } from './partialPathFor';
 
 /**
- * Writes a file anew so that a crash leaves either the old content or the new one. That is safe afterwards: the user may pull out
- * the stick to which he has saved his key.
+ * Writes a file so that a crash leaves either the old content or the new one. The file is on the disk when this resolves, because
+ * the user may then remove the USB stick to which they have saved a key.
  */
 export async function replaceFile(
   path: string,

@@ -7,24 +7,24 @@ import { flushToDisk } from './flushToDisk';
 import { partialPathFor } from './partialPathFor';
 
 /**
- * Has `write` make a file anew, which takes the place of the old one. Not when that is no longer what was noted of it before it was
- * read: what other programs have written into it meanwhile would be lost.
+ * Has `write` create a new version of a file, which then replaces the old one. Throws if another program has changed the file
+ * since `noted`, or else its changes would be lost.
  */
 export async function replaceUnchanged(
   noted: FileFacts,
   write: (part: string) => Promise<unknown>,
   message?: string,
 ): Promise<void> {
-  // What a link leads to is replaced, not the link.
+  // If the path is a link, replace its target, not the link.
   const file = await realpath(noted.path);
   const part = await partialPathFor(file);
   try {
     await write(part);
     await flushToDisk(part);
     const { mode, gid } = await stat(file);
-    // A colleague whose file it was may read and sign it as one of its group.
+    // Keep the group of the file, so that colleagues in this group can still read and sign it.
     if ((await stat(part)).gid !== gid) await chown(part, -1, gid).catch(() => {});
-    // A shared drive may give all its files to one owner: nobody else may set their mode, and all have the same.
+    // Only change the mode if it differs. On some network drives all files belong to one owner, and `chmod` fails.
     if ((await stat(part)).mode !== mode) await chmod(part, mode);
     await expectUnchanged(noted, message);
     await renameFile(part, file);

@@ -6,14 +6,14 @@ import { hasSignatureExtension } from './extensions';
 import { beforeAllExtensions, firstToTry, noteNumber, withoutCounter, withoutExtensions } from './freeNames';
 import { shortenBy } from './plainNames';
 
-/** What file systems allow. */
+/** The maximum length of a file name in most file systems. */
 const MAX_BYTES = 255;
-/** For so many files it is quicker to read a folder whole than to look for each of their names in it. */
+/** For this many files, reading the whole folder is faster than looking for each name. */
 const MANY = 50;
 
 /**
- * The name under which a document is found by its signature in a new place: "договор(1).pdf.sig" may belong to "договор.pdf", and would
- * lie there without it, or beside another "договор(1).pdf". Its own one when the signature does not tell what kind of file it is.
+ * Returns the name that a copy of the document needs beside `signature`: for "договор(1).pdf.sig" it is "договор(1).pdf", even if
+ * the document is called "договор.pdf". If the extension does not match, returns the document's own name.
  */
 export function documentNameFor(signature: string, document: string): string {
   const name = basename(signature, extname(signature));
@@ -21,31 +21,31 @@ export function documentNameFor(signature: string, document: string): string {
 }
 
 /**
- * Names for files that go from different folders into one place: an archive, or the folder `target`. Those of one folder whose names
- * differ in their extensions alone get one number, since a detached signature is checked against the document of its name.
- * For the same reason too long ones are shortened together, and one that comes without its document does not get the name of
- * another document, when `isOthers` tells whether a signature is detached and not made for that one.
+ * Returns names for files that are put together into an archive or into the folder `target`. Files of one folder that differ only
+ * in their extensions get the same number, because a detached signature finds its document by name. If `isOthers` says that a
+ * signature was made for another document, the names of the two will not match.
  */
 export async function resolveFileNames(
   files: readonly string[],
   target?: string,
   isOthers?: (signature: string, document: string) => Promise<boolean>,
 ): Promise<string[]> {
-  // A Mac writes "й" with other bytes than most programs, and means the same name.
+  // Use one Unicode form, because macOS writes "й" as two characters, and other systems as one.
   const paths = files.map((file) => file.normalize());
-  // Thousands of files are often unpacked into a new folder: nothing is looked for there.
+  // An empty folder needs no checks for taken names. This is faster when thousands of files are unpacked.
   const folder = target && (await isEmptyFolder(target)) ? undefined : target;
   const known = folder && paths.length >= MANY ? await foldedNamesIn(folder) : undefined;
   const mayBeThere = (name: string): boolean => known?.has(folded(name)) ?? folder !== undefined;
   const isThere = async (name: string): Promise<boolean> => mayBeThere(name) && isTaken(join(folder!, name));
   const names = paths.map((path) => basename(path));
   const given = new Map<string, string>();
-  /** Signatures that come without their documents, by the names of these. */
+  /** Signatures whose documents are not in `files`, by the names of these documents. */
   const alone = new Map<string, string[]>();
   const isFree = async (name: string, path: string): Promise<boolean> => {
     if (given.has(folded(name)) || (await isThere(name))) return false;
     if (!isOthers) return true;
-    // "договор(1).pdf.sig" may be the second one of "договор.pdf" in `folder`. Thousands of files come there one by one: it is not read whole.
+    // `folder` may contain a signature for a document of this name: "договор(1).pdf.sig" can be the second signature of
+    // "договор.pdf". Then no other document may be called "договор(1).pdf".
     const isWaitedFor = SIGNATURE_EXTENSIONS.some((extension) => mayBeThere(name + extension));
     const waiting = isWaitedFor ? await signaturesBeside(join(folder!, name)) : [];
     const coming = alone.get(folded(name)) ?? [];
@@ -57,7 +57,7 @@ export async function resolveFileNames(
       given.get(folded(document)) ?? ((await isThere(document)) ? join(folder!, document) : undefined);
     return there !== undefined && isOthers !== undefined && isOthers(path, there);
   };
-  /** Whether nobody else has these names, and neither signatures nor documents come to lie beside strangers. */
+  /** Whether all these names are free, and no signature gets a name that matches a document it was not made for. */
   const canTake = async (numbered: readonly string[], sources: readonly string[]): Promise<boolean> => {
     const areFree = await Promise.all(numbered.map((name, index) => isFree(name, sources[index]!)));
     if (areFree.includes(false)) return false;
@@ -65,9 +65,9 @@ export async function resolveFileNames(
     const areMisplaced = await Promise.all(lone.map(([path, document]) => isBesideStranger(path, document)));
     return !areMisplaced.includes(true);
   };
-  // Thousands of files may have one name: none of its numbers is tried twice.
+  // The next number to try for files with equal names. There may be thousands of them.
   const tried = new Map<string, number>();
-  // Nor are those that one of the files has lost to others already.
+  // The next number to try for each name, because other files may have taken the first numbers.
   const firstNumbers = new Map<string, number>();
   const firstNumberOf = (name: string): number => {
     let number = firstNumbers.get(name) ?? 0;
@@ -76,7 +76,7 @@ export async function resolveFileNames(
     return number;
   };
   const further = furtherSignatures(paths);
-  /** Its document is looked for by the name of a signature. */
+  /** The name that a file gets if it is free. If a document gets another name, the names of its further signatures follow it. */
   const wantedName = (place: number): string => {
     const own = basename(paths[place]!);
     const document = further.get(place);
@@ -105,7 +105,9 @@ export async function resolveFileNames(
   return names;
 }
 
-/** What may be a signature and gets its name without its document, each with the name under which that is looked for. */
+/**
+ * Returns the signatures whose document is not in `names`, each with the name of that document. Other files may be among them.
+ */
 const withoutDocuments = (
   names: readonly string[],
   sources: readonly string[],
@@ -121,7 +123,10 @@ function numberedAlike(names: readonly string[], number: number): string[] {
   return names.map((name) => beforeAllExtensions(surplus > 0 ? shortenBy(name, surplus) : name, number));
 }
 
-/** Most programs take "Акт.pdf" and "акт.PDF" for one file, and Windows leaves out dots and blanks at the end. */
+/**
+ * Turns names that may mean the same file into equal strings. Many systems ignore case, and Windows ignores dots and spaces at
+ * the end.
+ */
 const folded = (name: string): string =>
   name
     .normalize()
@@ -137,8 +142,8 @@ const foldedNamesIn = (folder: string): Promise<ReadonlySet<string> | undefined>
 const documentOf = (signature: string): string => signature.slice(0, -extname(signature).length);
 
 /**
- * The second and later signatures of a document, such as "договор(1).pdf.sig" for "договор.pdf", with the place of that in the list.
- * Given a number like any other file, they could come to lie beside a stranger's document.
+ * Finds further signatures of a document, such as "договор(1).pdf.sig" for "договор.pdf". Maps the index of each signature to the
+ * index of its document. If they were numbered like other files, their names could match another document.
  */
 function furtherSignatures(paths: readonly string[]): ReadonlyMap<number, number> {
   const places = new Map(paths.map((path, place) => [path, place]));
@@ -158,7 +163,9 @@ function furtherSignatures(paths: readonly string[]): ReadonlyMap<number, number
   return found;
 }
 
-/** The files that are to share a number: their places in the list by their names. Further signatures come last. */
+/**
+ * Groups the files that must get the same number. Each group maps file names to indexes in `paths`. Further signatures come last.
+ */
 function relatives(
   paths: readonly string[],
   further: ReadonlyMap<number, number>,

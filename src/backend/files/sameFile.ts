@@ -14,14 +14,14 @@ export async function haveSameContent(file: string, other: string): Promise<bool
   return given === stored;
 }
 
-/** Files of several gigabytes do not fit into memory. */
+/** Reads the file in chunks, because it may be larger than the memory. */
 async function digestOf(file: string): Promise<string> {
   const hash = createHash('sha256');
   for await (const piece of createReadStream(file)) hash.update(piece as Buffer);
   return hash.digest('hex');
 }
 
-/** The file of the same name in `dirPath`, or of that name with a number, when it holds the same bytes. */
+/** Looks in `dirPath` for a file with the same content and the same name, with or without an added number. */
 export async function isFileExistsAndSame(filePath: string, dirPath: string): Promise<FileInfo | undefined> {
   for (let number = 0; ; number++) {
     const place = join(dirPath, beforeAllExtensions(basename(filePath), number));

@@ -7,16 +7,19 @@ import { isFreeOrOwn } from '../../constants/ownTempDir';
 import { DEFAULT_ATTACHMENTS_DIR, TEMP_DIR } from '../../constants/paths';
 import { cleanFileName } from './plainNames';
 
-/** The beginning of the folders for attachments that are opened, or go into a tab. Another edition has others. */
+/** Prefix of temporary folders for attachments that the user opens or adds to a tab. */
 export const MAIL_TEMP_DIRS = `${TEMP_DIR}Mail-`;
 
 const PASSING_FOLDERS = [TEMP_DIR + sep, DEFAULT_ATTACHMENTS_DIR + sep, MAIL_TEMP_DIRS];
 
-/** Whether a file lies where it will vanish, and all beside it, without the user's doing. */
+/** Whether the file is in a folder that the program will delete without asking. */
 export const isInTempFolder = (path: string): boolean =>
   PASSING_FOLDERS.some((folder) => resolve(path).startsWith(folder));
 
-/** The path of one operation's own folder; the name may come from a web service and must be a plain one. */
+/**
+ * Returns the path of a temporary folder for one operation. Throws if `name` is no valid file name, because it may come from a
+ * web service.
+ */
 export function tempSubfolder(name: string): string {
   if (name === '' || cleanFileName(name) !== name) throw new Error(`Недопустимое имя папки: ${name}`);
   return join(TEMP_DIR, name);
@@ -30,7 +33,9 @@ export async function makeTempSubfolder(name: string): Promise<string> {
 
 const AT_ONCE = 200;
 
-/** `rm` begins with all files at once: while tens of thousands go that were in an archive, nobody else would get an answer. */
+/**
+ * Deletes the files in batches. `rm` would start all deletions at once, and tens of thousands of them would block other requests.
+ */
 async function removeFolder(folder: string): Promise<void> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
   const remove = (entry: Dirent): Promise<void> => {
@@ -39,41 +44,41 @@ async function removeFolder(folder: string): Promise<void> {
   };
   for (let start = 0; start < entries.length; start += AT_ONCE)
     await Promise.allSettled(entries.slice(start, start + AT_ONCE).map(remove));
-  // This tells what cannot be removed.
+  // Throws an error for anything that could not be deleted above.
   await rm(folder, { recursive: true, force: true });
 }
 
 export const removeTempSubfolder = async (name: string): Promise<void> => removeFolder(tempSubfolder(name));
 
-/** Runs work that needs a folder for a while; whatever comes of it, the folder goes afterwards. */
+/** Runs `work` with a new temporary folder, which is deleted afterwards, even if `work` fails. */
 export async function inTempSubfolder<T>(work: (folder: string) => Promise<T>): Promise<T> {
   const name = `${process.pid}-${randomUUID()}`;
   try {
     return await work(await makeTempSubfolder(name));
   } finally {
-    // The work is done all the same; the next start removes what is left.
+    // Not an error for the caller: the next start deletes the folder.
     await removeTempSubfolder(name).catch((error: unknown) => console.error(error));
   }
 }
 
-/** What a process was working in that has died: letters may lie there in the clear. */
+/** Deletes the temporary folders of a process that has crashed. They may contain decrypted letters. */
 export async function removeTempSubfoldersOf(pid: number): Promise<void> {
   const names = await readdir(TEMP_DIR).catch(() => []);
   await Promise.all(names.filter((name) => name.startsWith(`${pid}-`)).map(removeTempSubfolder));
 }
 
-/** Copies of attachments, also of encrypted letters. */
+/** Deletes copies of attachments, including those of encrypted letters. */
 async function removeMailTempDirs(): Promise<void> {
   const [shared, start] = [dirname(MAIL_TEMP_DIRS), basename(MAIL_TEMP_DIRS)];
   const names = await readdir(shared).catch(() => []);
   const own = names.filter((name) => name.startsWith(start)).map((name) => join(shared, name));
-  // A file that another program holds open goes the next time.
+  // A file that another program has open is deleted next time.
   await Promise.allSettled(
     own.filter(isFreeOrOwn).map((folder) => rm(folder, { recursive: true, force: true })),
   );
 }
 
-/** Removes what a crash left behind, but for what another program holds open. Only for the instance that holds the lock. */
+/** Deletes temporary files that a crash has left behind. Only for the main process, once it holds the data folder. */
 export async function emptyTempDir(): Promise<void> {
   await removeMailTempDirs();
   if (!isFreeOrOwn(TEMP_DIR)) return;
@@ -82,8 +87,8 @@ export async function emptyTempDir(): Promise<void> {
 }
 
 /**
- * The system clears away what has lain in its temp folder untouched for days, and another user may then take the name: nothing could be
- * decrypted until the next start.
+ * Touches the temp folder every hour, because the system deletes temp folders that are unused for days. Another user could then
+ * create a folder with the same name, and nothing could be decrypted until the next start.
  */
 export function keepTempDir(): void {
   const touch = (): void => void utimes(TEMP_DIR, new Date(), new Date()).catch(() => {});
@@ -91,7 +96,7 @@ export function keepTempDir(): void {
   setInterval(touch, ONE_HOUR).unref();
 }
 
-/** To be called when all drafts are stored: files that were taken into them lie there, too. */
+/** Call this after all drafts are saved, because files attached to them may be in these folders. */
 export async function removeTempDir(): Promise<void> {
   await removeMailTempDirs();
   if (isFreeOrOwn(TEMP_DIR)) await rm(TEMP_DIR, { recursive: true, force: true });

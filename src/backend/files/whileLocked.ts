@@ -6,22 +6,25 @@ import { asErrorMsg } from '../failure';
 import { lastSignOf, LockFolder } from './LockFolder';
 
 /**
- * So long without a sign of life, and the owner of a lock has gone: network drives may show the one of half a minute ago. It is
- * measured by one's own running clock, since those of two computers may differ by any time.
+ * A lock is abandoned if its modification time has not changed for this long. Network drives may report it half a minute late.
+ * Measured with `performance.now()`, because the clocks of two computers may differ.
  */
 const ABANDONED_MS = 60_000;
-/** Longer than a lock whose owner has gone stands. */
+/** How long to wait for a lock. Longer than `ABANDONED_MS`, so that an abandoned lock is removed first. */
 const PATIENCE_MS = 300_000;
-/** While a lock is being removed, some systems refuse the next one. */
+/** How long to retry after other errors: some systems reject a new lock while the old one is being deleted. */
 const REFUSED_MS = 500;
 
-/** The same for everybody who works in the folder; the file's own name may be as long as names can be. */
+/**
+ * The path of the lock, which is the same on all computers. It contains a hash, because the file name may already have the
+ * maximum length.
+ */
 const lockOf = (path: string): string => {
   const name = createHash('sha256').update(basename(path).normalize().toLowerCase()).digest('hex');
   return join(dirname(path), `.${name.slice(0, 24)}.lock`);
 };
 
-/** Removes a lock once nobody has shown for long enough that he holds it. */
+/** Returns a function that deletes the lock if it has not changed for `ABANDONED_MS`. Call it repeatedly. */
 function removerOfAbandoned(lock: string): () => Promise<void> {
   let sign: number | undefined;
   let since = 0;
@@ -51,16 +54,16 @@ async function acquire(file: string, stop?: AbortSignal): Promise<LockFolder> {
         });
       }
       if (isHeld) await removeAbandoned().catch(() => {});
-      // Not all at the same moment.
+      // Wait for a random time, so that programs do not all retry at the same moment.
       await sleep(20 + Math.random() * 100);
     }
   }
 }
 
 /**
- * Has several people's programs change one file of a shared folder in turn. `work` reads the file anew, and calls
- * `expectLocked` just before it writes: the computer may have slept for so long that somebody else has taken the file.
- * After `stop` nobody waits any more, and nothing is changed.
+ * Runs `work` while no other computer changes a file in a shared folder. `work` must read the file itself, and call
+ * `expectLocked` right before writing: it throws if the lock was lost, for example while the computer was asleep. Aborting `stop`
+ * ends the wait for the lock.
  */
 export async function whileLocked<Result>(
   path: string,
@@ -75,7 +78,7 @@ export async function whileLocked<Result>(
         throw new Error('Файл мог измениться во время подписания, подпишите его ещё раз');
     });
   } finally {
-    // What was written counts, whatever becomes of the lock.
+    // The file is written, so an error here does not matter. Other programs remove the lock as abandoned.
     await lock.release().catch(() => {});
   }
 }

@@ -15,22 +15,22 @@ import type { ErrorMsg } from '../../types/errors';
 import type { JournalSettings } from '../../types/journal';
 import { LINE_END } from './blocksOf';
 
-/** Bytes of one file when no settings are stored. */
+/** Size limit of a file in bytes, if no settings are stored. */
 const DEFAULT_LIMIT = 64_000;
 
 /**
- * Appends to a journal that several processes write at once. When a file is full the next one begins:
- * "quorvex_zode.log", "quorvex_zode.1.log" and so on. A file never changes its name, and each line is written in one
- * call, so none is lost, torn or moved to another number.
+ * Appends to a journal that several processes write at once. When a file is full, the next one is created: "quorvex_zode.log",
+ * "quorvex_zode.1.log" and so on. Files are never renamed, and each line is written in one call, so that no line is lost or
+ * split.
  */
 export class JournalWriter {
   private settings: Partial<JournalSettings> = {};
-  /** Number of the newest file known; others may have gone on since. */
+  /** Number of the newest known file. Other processes may have created newer ones. */
   private newest?: number;
 
   constructor(
     private readonly file: string,
-    /** Asked before each line: any process may have changed the settings. */
+    /** Called before each line, because any process may have changed the settings. */
     public findSettings: () => Partial<JournalSettings> | undefined = () => undefined,
   ) {}
 
@@ -42,12 +42,12 @@ export class JournalWriter {
     this.write('ERROR', record);
   }
 
-  /** Never throws: what is being reported matters more than the report. */
+  /** Never throws, because a journal that cannot be written must not hide the failure that is being logged. */
   private write(level: 'INFO' | 'ERROR', record: ErrorMsg): void {
     try {
       this.settings = this.findSettings() ?? this.settings;
     } catch {
-      // The settings that were found last hold.
+      // Keep using the last known settings.
     }
     if (level === 'INFO' && this.settings.level === 'error') return;
     const { timestamp, service, operation, title, text, certificate } = record;
@@ -72,7 +72,7 @@ export class JournalWriter {
       try {
         if (appendWhole(nameOf(this.file, this.newest), line, limit)) return;
       } catch (error) {
-        // A start with the administrator's rights may have left a file that only he may write.
+        // The file may belong to the administrator, if the program was once started as such. Continue with a new file.
         if (!isRefusal(error) || ++refusals > 1) throw error;
       }
       makeFile(nameOf(this.file, this.newest + 1));
@@ -91,7 +91,10 @@ function newestOf(file: string): number {
   return Math.max(0, ...numbers.filter(Number.isSafeInteger));
 }
 
-/** What stands behind damage is not shown: earlier versions went on behind a line that had been torn. */
+/**
+ * Returns the number of the file to append to. If the newest file contains a damaged line, creates the next file, because the
+ * window shows no entries after the damage.
+ */
 function startOf(file: string): number {
   const newest = newestOf(file);
   if (isWhole(nameOf(file, newest))) return newest;
@@ -104,11 +107,11 @@ function isWhole(path: string): boolean {
   try {
     text = readFileSync(path, 'utf8');
   } catch {
-    // There is none yet, or it may not be read: writing tells.
+    // The file is missing or cannot be read. `append` handles both.
     return true;
   }
   try {
-    // Another process may be writing the last line.
+    // Ignore an incomplete last line: another process may be writing it.
     const lines = linesOf(text.slice(0, text.lastIndexOf('\n') + 1));
     for (const line of lines) if (line.trim() !== '') JSON.parse(line);
     return true;
@@ -120,7 +123,7 @@ function isWhole(path: string): boolean {
 const codeOf = (error: unknown): string => (error as NodeJS.ErrnoException).code ?? '';
 const isRefusal = (error: unknown): boolean => ['EACCES', 'EPERM', 'EBUSY', 'EISDIR'].includes(codeOf(error));
 
-/** Another process may make it at the same moment: then that one serves both. */
+/** Creates an empty file, unless another process has just created it. */
 function makeFile(path: string): void {
   try {
     closeSync(openSync(path, 'ax', 0o600));
@@ -129,7 +132,7 @@ function makeFile(path: string): void {
   }
 }
 
-/** False when the file has no room for the line, or the disk had room for a part of it only. */
+/** Returns false if the file is full, or if the disk is full and only a part of the line was written. */
 function appendWhole(path: string, line: Uint8Array, limit: number): boolean {
   const file = openSync(path, 'a+', 0o600);
   try {
@@ -139,7 +142,7 @@ function appendWhole(path: string, line: Uint8Array, limit: number): boolean {
   }
 }
 
-/** A file that ends within a line (its writer was killed, the disk was full) takes no more. */
+/** Also false if the file ends with an incomplete line, because its writer was killed or the disk was full. */
 function hasRoom(file: number, bytes: number, limit: number): boolean {
   const { size } = fstatSync(file);
   if (size === 0) return true;

@@ -2,10 +2,10 @@ import { createReadStream } from 'node:fs';
 
 export const BLOCK_BYTES = 512 * 1024;
 export const LINE_END = 10;
-/** No journal has such lines: somebody has opened another kind of file. */
+/** In bytes. A file with longer lines is not a journal. */
 const LONGEST_LINE = 16 * 1024 * 1024;
 
-/** A file in blocks of whole lines; the last line may lack its end. */
+/** Reads a file in blocks of complete lines. Only the last line may lack its line end. */
 export async function* blocksOf(path: string): AsyncGenerator<Buffer> {
   let rest = Buffer.alloc(0);
   for await (const bytes of createReadStream(path, { highWaterMark: BLOCK_BYTES })) {

@@ -115,7 +115,7 @@ it('does not go on behind a line that an earlier version has torn, where nobody 
 it('goes on in a new file when it may not write the present one', () => {
   const file = newFile();
   const journal = new JournalWriter(file);
-  // Refused to everybody, the administrator included.
+  // A folder in the place of the file: not even the administrator can write to it.
   mkdirSync(file);
   for (const title of ['a', 'b']) journal.info({ title });
   expect(linesIn(file.replace('.log', '.1.log'))).toHaveLength(2);

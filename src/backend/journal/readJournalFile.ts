@@ -11,8 +11,8 @@ import { getLastJournalFilename } from './lastJournalFile';
 const READING = { service: SECTION.program, operation: 'Чтение журнала' };
 
 /**
- * The newest entries of a journal file, by default of the current one; `readJournalPart` gives those before them.
- * Damage ends the journal and is told beside what stands before it.
+ * Returns the newest entries of a journal file, by default the current one; `readJournalPart` returns the older ones. If a line
+ * is damaged, returns the entries before it together with an error.
  */
 export async function readJournalFile(filepath?: string): Promise<JournalContents> {
   const failed = (error: unknown, title: string) =>
@@ -31,7 +31,7 @@ export async function readJournalFile(filepath?: string): Promise<JournalContent
   }
 }
 
-/** Counts the sound lines from the beginning and finds where they end. */
+/** Counts the valid lines before the first damaged one. `end` is the byte offset after the last of them. */
 async function checkLines(path: string): Promise<{ lineCount: number; end: number; damage?: unknown }> {
   let [lineCount, end] = [0, 0];
   for await (const block of blocksOf(path)) {
@@ -60,7 +60,7 @@ function lengthOfLines(block: Buffer, count: number): number {
   return length;
 }
 
-/** About half a megabyte of whole lines before `end`, or one line that is longer. */
+/** Returns about 512 KB of complete lines before `end`, or a single line if it is longer. */
 export async function readJournalPart({ filepath, end }: JournalPlace): Promise<JournalPart> {
   const file = await open(filepath);
   try {

@@ -4,18 +4,18 @@ import { replaceFile } from '../files';
 import { blocksOf } from './blocksOf';
 
 interface ChosenEntries {
-  /** Ids of the entries, which are also their line numbers. */
+  /** Ids of the entries, which are their line numbers. */
   readonly entries: readonly (string | number)[];
   readonly originFilepath: string;
   readonly filepath: string;
 }
 
-/** The user's own file: others may read it as far as the system lets them by default. */
+/** The exported file is an ordinary document of the user, so it gets the default permissions of the system. */
 const USUAL_MODE = 0o666;
 
 export const JOURNAL_HAS_CHANGED = 'Файл журнала изменился, откройте его заново';
 
-/** Copies the chosen lines in the order of the journal; gives the path of the new file. */
+/** Copies the chosen lines to a new file, in the order of the journal. Returns the path of the new file. */
 export async function saveEntriesToFile({
   entries,
   originFilepath,
@@ -26,7 +26,6 @@ export async function saveEntriesToFile({
   return filepath;
 }
 
-/** The journal as it stands, byte for byte. */
 export const copyJournal = (originFilepath: string, filepath: string): Promise<void> =>
   replaceFile(filepath, createReadStream(originFilepath), USUAL_MODE);
 

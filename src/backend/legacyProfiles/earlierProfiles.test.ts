@@ -15,7 +15,7 @@ beforeAll(async () => {
   ivan = installHolder(testWorld().ivan);
 });
 
-/** A serialized store as the registry's program prints it. */
+/** A serialized certificate store in hex, as `reg query` prints it. */
 function serialized(...holders: readonly Holder[]): string {
   const numbers = (...values: number[]) => Buffer.from(Uint32Array.from(values).buffer);
   const each = holders.flatMap(({ certificate }) => [numbers(32, 1, certificate.length), certificate]);

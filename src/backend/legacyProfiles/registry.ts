@@ -10,8 +10,8 @@ import { convertProfiles, type RegistryProfile, type RegistryValue } from './reg
 export type ProfileStore = 'ProfileStore' | 'OCSPProfileStore' | 'TSPProfileStore';
 
 /**
- * What the system's interpreter runs: the output is switched to UTF-8, then a store is printed with all its keys.
- * Programs are named in full, so that none of the same name is taken from another folder. Never run on Windows yet.
+ * Returns a command that prints a registry key with its subkeys in UTF-8. The programs have full paths, so that none is started
+ * from another folder. Not tested on Windows yet.
  */
 function commandQuery(typeProfile: ProfileStore): string[] {
   const inSystem = (name: string) => `${process.env.SystemRoot ?? 'C:\\Windows'}\\System32\\${name}`;
@@ -23,11 +23,11 @@ function commandQuery(typeProfile: ProfileStore): string[] {
 async function queryRegistry(typeProfile: ProfileStore): Promise<string> {
   if (process.platform !== 'win32') return '';
   const [program, ...args] = commandQuery(typeProfile);
-  // There is no such key where the older product never was.
+  // If the older product was never installed, the key does not exist.
   return execPromise(program!, args).catch(() => '');
 }
 
-/** The sign profiles of the older product for Windows, which kept them in the registry. */
+/** Returns the sign profiles of the older product for Windows, which stored them in the registry. */
 export async function getQuorvex5Profiles(query = queryRegistry): Promise<SignProfile[]> {
   const records = convertProfiles(await query('ProfileStore'));
   if (records.length === 0) return [];
@@ -110,7 +110,10 @@ const ALGORITHMS: Readonly<Record<string, string>> = {
 
 const getEncryptAlgorithm = (value = ''): string => ALGORITHMS[value] ?? 'ZODE_28147';
 
-/** The certificates of a serialized store, each with its own text, since ours may not know it; none when broken. */
+/**
+ * Returns the certificates of a serialized store, or none if it is damaged. Each has its PEM text, because the certificate store
+ * of this program may lack it.
+ */
 async function importCertsFromHex(certificates = ''): Promise<PkiItem[]> {
   if (!certificates) return [];
   try {

@@ -1,14 +1,14 @@
-/** A value as the registry holds it: a text, a switch, or the last digit of a number. */
+/** A value from the registry: a text, a boolean, or the last digit of a number as text. */
 export type RegistryValue = string | boolean;
 export type RegistryProfile = ReadonlyMap<string, RegistryValue>;
 
 const PROFILE_KEY = /^HKEY_CURRENT_USER\\SOFTWARE\\VELK Fenwise\\OstrelDesktop\\\w+\\\{.{36}\}$/;
 const VALUE = /^\s*(.+?)\s+REG_(\w+)\s*(.*)$/;
 
-/** Numbers of which the digit itself counts. */
+/** Numbers whose last digit is kept. All others are booleans. */
 const DIGITS: ReadonlySet<string> = new Set(['TimeStampTypes', 'SignatureType']);
 
-/** The profiles in what the system's registry program prints: each a key of its own, without the keys below it. */
+/** Parses the output of `reg query`. Each profile is a registry key; values of its subkeys are ignored. */
 export function convertProfiles(output: string): RegistryProfile[] {
   const profiles: Map<string, RegistryValue>[] = [];
   let isInProfile = false;
@@ -26,7 +26,7 @@ export function convertProfiles(output: string): RegistryProfile[] {
   return profiles;
 }
 
-/** Numbers are printed as "0x3". */
+/** Converts a number that is printed as "0x3": returns its last digit, or for a boolean whether that is not 0. */
 export function checkUniqueValue(propertyKey: string, value: string): RegistryValue {
   const digit = value.slice(-1);
   return DIGITS.has(propertyKey) ? digit : /[1-9]/.test(digit);

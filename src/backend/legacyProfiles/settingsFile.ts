@@ -10,7 +10,7 @@ import { convertCertIdToFilterParams } from '../converters';
 import { certificateCompleter } from '../crypto/completeCertificates';
 import { report } from '../report';
 
-/** A profile as the previous generation of the program kept it; only what is taken over. */
+/** A profile in the settings file of the previous generation, with the properties that are imported. */
 interface EarlierProfile {
   readonly name?: string;
   readonly outfolder?: string;
@@ -51,14 +51,17 @@ interface EarlierProfile {
   };
 }
 
-/** The window takes a number where it expects a text for a fault of its own, and shows no profiles at all. */
+/** Converts numbers to texts: if a name were a number, the window would fail to show any profile. */
 const asText = (_: string, value: unknown): unknown => (typeof value === 'number' ? String(value) : value);
 
 const SETTINGS_FILE = join(OSTREL_DIR, 'Quorvex ZODE', 'settings.json');
 
 const IMPORT = { service: SECTION.documents, operation: 'Импорт профилей подписи' };
 
-/** The sign profiles of the previous generation. They are taken over once only, so a broken one keeps no other from it. */
+/**
+ * Reads the sign profiles of the previous generation. The import happens only once, so a broken profile must not prevent that of
+ * the others.
+ */
 export async function getQuorvexZode2Profiles(): Promise<SignProfile[]> {
   const profiles: SignProfile[] = [];
   try {
@@ -120,7 +123,10 @@ const timestampSettings = ({ sign, tsp, ocsp }: EarlierProfile): TimestampSettin
   proxyPassword: tsp.proxy_password,
 });
 
-/** At the first start the store is empty. Once the certificate is imported, it is found by its hash. */
+/**
+ * Returns the certificate with this id. At the first start the store is empty: then the result only has the hash, by which the
+ * certificate is found once it is imported.
+ */
 function findCertificate(id: string): PkiItem {
   const { category, hash } = convertCertIdToFilterParams(id);
   const complete = certificateCompleter();

@@ -1,7 +1,7 @@
 import { SMTPAsyncSession } from '../../../platform/mail/smtp/SMTPAsyncSession';
 import { dataBase } from '../singletons';
 
-/** Has this process killed as soon as it has done the named step: a method of the database or of a session. */
+/** Kills this process right after it has run `step`, a method of the database or of a session. */
 export function dieAfter(step: string, ...sessions: object[]): void {
   const actors = [dataBase, SMTPAsyncSession.prototype, ...sessions] as Record<
     string,

@@ -3,11 +3,11 @@ import { vi } from 'vitest';
 import { MailError } from '../../../platform/mail/connection/MailError';
 import { IMAPSession } from '../../../platform/mail/imap/IMAPSession';
 
-/** What a real server does too seldom. A test that uses these calls `vi.restoreAllMocks` after it. */
+/** Faults that a real server produces too rarely. Tests that use them call `vi.restoreAllMocks` afterwards. */
 
 type Command = 'deleteManyAsync' | 'storeFlagsOfManyAsync';
 
-/** Has the server refuse each command that is about this letter too. */
+/** Makes the server refuse each command whose letters include `uid`. */
 export function refuse(command: Command, uid: number): void {
   const original = IMAPSession.prototype[command] as (...given: unknown[]) => Promise<void>;
   const replaced = async function (this: IMAPSession, ...given: unknown[]) {
@@ -17,12 +17,12 @@ export function refuse(command: Command, uid: number): void {
   vi.spyOn(IMAPSession.prototype, command).mockImplementation(replaced);
 }
 
-/** The commands that change something on a server. */
+/** The IMAP commands that change something on a server. */
 const CHANGES = ['APPEND', 'UID COPY', 'UID MOVE', 'UID STORE', 'EXPUNGE', 'UID EXPUNGE'];
 
 /**
- * Breaks all connections before or after one of the changes that follow, the first being 0, and lets no other command through:
- * as if the process was killed.
+ * Breaks all connections before or after (`isDone`) the change number `step`, counted from 0. No later command gets through, as
+ * if the process were killed.
  */
 export function cutAt(step: number, isDone: boolean): { isReached: () => boolean } {
   const { prototype } = ImapFlow as unknown as {

@@ -19,7 +19,7 @@ export async function fetchNew({ session, folders }: StoredAccount, name: keyof 
   );
 }
 
-/** A mail server for a test file, and accounts that are stored with its folders. */
+/** Starts a mail server for a test file. `anAccount` adds accounts on it to the database. */
 export function useMailServer(capabilities?: string, settings?: string) {
   const server = {} as { dovecot: Dovecot; sessions: ServerSessions };
   beforeAll(async () => {
@@ -58,7 +58,7 @@ let letters = 0;
 export const aLetter = (text = 'Договор'): Buffer =>
   Buffer.from(`Message-ID: <${++letters}@x>\r\nSubject: x\r\n\r\n${text}\r\n`);
 
-/** A letter that has come into the inbox and was stored; gives its id. */
+/** Puts a letter into the inbox on the server and stores it. Returns its id. */
 export async function receive(
   { accountId, folders, session }: StoredAccount,
   content = aLetter(),
@@ -72,7 +72,7 @@ export async function receive(
 
 const NAMES = ['INBOX', 'Archive', 'Trash'] as const;
 
-/** Where the letter is: its folders on the servers of these accounts, and what the store says. */
+/** Where the letter is: its folders on the servers of `accounts`, and its state in the database. */
 export async function whereIs(id: number, ...accounts: StoredAccount[]) {
   const { messageId, folderId, UID, localMessage } = dataBase.getPreviewById(id)!;
   const onServer: string[] = [];

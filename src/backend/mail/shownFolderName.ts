@@ -1,5 +1,5 @@
 import { decodeFolderPath } from '../../../platform/mail/imap/folderPath';
 import { translateFolderNameToRu } from '../../shared/mail/mailFolders';
 
-/** What the user calls the folder with this path of a server. */
+/** The name that the user sees for a folder, by its path on the server. */
 export const shownFolderName = (path: string): string => translateFolderNameToRu(decodeFolderPath(path));

@@ -18,7 +18,7 @@ interface Picture {
   readonly contentType: string;
 }
 
-/** Stores a picture for a letter or a mail signature and gives its content id. Rejects with a text for the user. */
+/** Stores an image for a letter or a mail signature and returns its content id. Rejects with a message for the user. */
 export async function addInlineAttachmentForMessage(request: InlineImageRequest): Promise<string> {
   const { isNewMessage, msgId, messageId, mailAccountId, signId } = request;
   const { name, bytes, contentType } = await getPicture(request.url);
@@ -32,7 +32,7 @@ export async function addInlineAttachmentForMessage(request: InlineImageRequest)
 
 async function getPicture(url: string): Promise<Picture> {
   if (!(await isFileExists(url))) return downloadImageFromURL(url);
-  // Tells what is wrong with a path that cannot be read.
+  // Throws a readable error if the file cannot be read.
   const { path } = await getFileInfo(url);
   return { name: basename(path), bytes: await readFile(path), contentType: '' };
 }
@@ -50,7 +50,7 @@ export async function downloadImageFromURL(url: string): Promise<Picture> {
   const contentType = headerValue(answer, 'content-type') ?? '';
   const kind = /^[^/]*\/.*?(jpeg|jpg|png|gif)/.exec(contentType)?.[1];
   if (!kind) throw new Error('Неверный формат файла');
-  // "image/; name=a.png": the format is only guessed from a parameter.
+  // Rejects types like "image/; name=a.png", where only a parameter contains the format.
   if (/^[^/]*\/;/.test(contentType)) throw new Error('Неизвестный формат файла');
   return { name: `inline-attach.${kind}`, bytes: answer.body, contentType };
 }

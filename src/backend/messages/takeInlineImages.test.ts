@@ -31,11 +31,11 @@ it('gives the pictures that signature and text show, and removes only what the l
   const address = encodeURIComponent('знак@mail');
   expect(taken(`logo?letter=${answered}`, 'gone', address)).toEqual([
     ['s', 'signature'],
-    // Two letters may each have a "logo".
+    // The id of the letter is added, because two letters may both have a "logo".
     [`${answered}.logo`, 'quoted'],
     ['знак@mail', 'own'],
   ]);
-  // Whoever writes to the user may know what the pictures of other letters are called.
+  // Without the letter's id, no image of another letter may be found: a sender could guess its name.
   expect(taken('logo', address)).toEqual([
     ['s', 'signature'],
     ['знак@mail', 'own'],

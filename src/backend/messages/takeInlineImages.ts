@@ -10,12 +10,12 @@ type Images = Pick<
 
 const NO_LETTER = -1;
 
-/** Copied from another letter, a picture goes under a name of its own. */
+/** Returns a new content id for an image copied from another letter, since two letters may use the same id. */
 const carried = (cid: string, previewId: number): string => carriedCid(withLetter(cid, previewId));
 
 /**
- * The pictures that a letter is sent with: those of the signature, then its own. What the text of the letter no longer
- * shows is removed from the store.
+ * Yields the images that a letter is sent with: those of the signature, then its own. Deletes stored images that the text of
+ * the letter no longer shows.
  */
 export function* takeInlineImages(
   store: Images,
@@ -42,7 +42,7 @@ export function* takeInlineImages(
     const copied = previewId && find(cids, previewId);
     if (copied) yield { ...copied, contentId: carried(copied.contentId, previewId) };
     else {
-      // A letter that is not stored yet has only the pictures that were put into it since.
+      // A letter that is not stored yet has only images that were inserted while writing it.
       const image = find(sentAs, msgId || NO_LETTER);
       if (image) yield image;
     }

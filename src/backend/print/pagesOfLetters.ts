@@ -8,8 +8,8 @@ const SEPARATOR =
   '<div style="width: 100%; height: 20px; box-sizing: border-box; border-bottom: 1px solid #63666B"></div>';
 
 /**
- * The letters, each below its head, and what stands between them; a conversation names its subject once. All are pages of their
- * own: a letter could hide a head that stands in its page, and draw another sender.
+ * Returns the HTML pages to print: for each letter a page with its header and one with its content. In the same page, the letter
+ * could hide the header and show a false sender.
  */
 export const pagesOfLetters = (letters: readonly PrintedMail[]): string[] =>
   letters.flatMap((letter, index) => [
@@ -18,7 +18,7 @@ export const pagesOfLetters = (letters: readonly PrintedMail[]): string[] =>
     letter.htmlContent,
   ]);
 
-/** Date, sender and recipients, below the subject where that is wanted. */
+/** Returns a page with date, sender and recipients, and with the subject if `hasSubject`. */
 function headOf({ subject, date, from, to }: PrintedMail, hasSubject: boolean): string {
   const lines = [
     ...(hasSubject ? [`<div style="font-size: 18px">Тема: ${shown(subject || 'Без темы')}</div>`] : []),
@@ -29,7 +29,7 @@ function headOf({ subject, date, from, to }: PrintedMail, hasSubject: boolean): 
   return `<body style="font: 13px/1.5 ${FONT}; margin: 0; padding: 10px 0 30px">${lines.join('')}</body>`;
 }
 
-/** An address stands in them, which needs no marks on paper. */
+/** Removes the angle brackets around e-mail addresses. */
 const withoutBrackets = (text: string): string => withOpenDomains(text.replace(/[<>]/g, ''));
 
 const shown = (text: string): string =>

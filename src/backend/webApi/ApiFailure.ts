@@ -1,4 +1,4 @@
-/** Why a command has failed, as its service is told. */
+/** An error that is reported to the service of a command. */
 export class ApiFailure extends Error {
   override name = 'ApiFailure';
 
@@ -6,18 +6,18 @@ export class ApiFailure extends Error {
     /** The step that the answer belongs to, such as "certificates.import". */
     readonly method: string,
     message: string,
-    /** Where the answer goes, when not to the address that the command came with. */
+    /** URL for the answer, if it is not the `responseUrl` of the command. */
     readonly url?: string,
-    /** The same in the user's own language. */
+    /** The message in the user's language. */
     readonly explanation?: string,
-    /** The cause lies on this computer, as a full disk does: the service cannot help. */
+    /** The cause is on this computer, such as a full disk, so the service cannot help. */
     readonly isOwnFault = false,
   ) {
     super(message);
   }
 }
 
-/** The parameters of an order are wrong, which the user has a notice of its own for. */
+/** The parameters of a command are wrong. The journal gets a separate record for this. */
 export class WrongOrder extends ApiFailure {
   override name = 'WrongOrder';
 
@@ -30,20 +30,20 @@ export class WrongOrder extends ApiFailure {
   }
 }
 
-/** What was made for a caller has not reached him, or nobody knows whether it has. The message says why. */
+/** The results did not reach the service or local caller, or it is unknown whether they did. `message` has the reason. */
 export class NotDelivered extends Error {
   override name = 'NotDelivered';
 
   constructor(
     message: string,
-    /** A sentence that tells the user, and him alone, where it lies. */
+    /** Tells the user where the results are saved. Never sent to the service. */
     readonly place?: string,
   ) {
     super(message);
   }
 }
 
-/** The user has changed his mind: the service hears it, and nobody else. */
+/** The user has cancelled the command. The service is informed, but no notice is shown. */
 export const CANCELED = 'Operation canceled';
 /** The user has closed the window or the program. */
 export const CLOSED = 'App closed';

@@ -9,8 +9,8 @@ import { postToService } from './serviceTransport';
 import { waitForService } from './waitForService';
 
 /**
- * Tells a service how its order has ended, and rejects unless the service takes that. It hears it, or that nothing comes of
- * its order, and never both.
+ * Sends the result of a command to its service, and rejects if the service does not accept it. The service gets either a result
+ * or a cancellation, never both.
  */
 export async function answerService(
   command: Command,
@@ -21,8 +21,8 @@ export async function answerService(
   const url = to?.url ?? command.responseUrl;
   const service = `Сервис ${new URL(url).host}`;
   const send = async (onProgress: () => void) => {
-    const noted = whenHandedOver(body, { onTaken: onProgress, onLast: () => noteAnswered(command) });
-    // Results may be large and the line slow: it takes as long as something moves.
+    const noted = withProgress(body, { onChunk: onProgress, onLast: () => noteAnswered(command) });
+    // No total timeout, because results may be large and the connection slow. There is still a timeout for idle connections.
     const way = { url, keepsBody: true, statusOnly: true, timeout: Infinity };
     const answer = postToService(asAcceptedNow(command), noted, way);
     const { statusCode, data } = await answer.catch((error: unknown) => {
@@ -44,13 +44,13 @@ export async function answerService(
 }
 
 interface Progress {
-  /** The line has taken a piece. */
-  readonly onTaken: () => void;
-  /** The last piece goes: from then on the other side may have everything, whatever becomes of the connection. */
+  /** Called after each chunk that was sent. */
+  readonly onChunk: () => void;
+  /** Called before the last chunk is sent. From then on the service may have everything, even if the connection breaks. */
   readonly onLast: () => void;
 }
 
-function whenHandedOver(body: HttpBody, { onTaken, onLast }: Progress): PiecedBody {
+function withProgress(body: HttpBody, { onChunk, onLast }: Progress): PiecedBody {
   const length = bodyLength(body);
   return {
     length,
@@ -60,7 +60,7 @@ function whenHandedOver(body: HttpBody, { onTaken, onLast }: Progress): PiecedBo
         left -= Buffer.byteLength(piece);
         if (left <= 0) onLast();
         yield piece;
-        onTaken();
+        onChunk();
       }
     },
   };

@@ -5,13 +5,13 @@ import { isLocal, type Command } from './runningCommands';
 import { postToService } from './serviceTransport';
 import { waitForService } from './waitForService';
 
-/** What a service answers to the first message of a command, or a local caller has written down. */
+/** The parameters of a command: the service's response to the first message, or the JSON of a local call. */
 export interface Parameters {
   readonly id?: unknown;
   readonly result?: Readonly<Record<string, unknown>>;
 }
 
-/** `diagnostics` goes along under the name that the command's services read. */
+/** Gets the parameters of a command. The request to the service includes the fields of `diagnostics`. */
 export async function askParameters(
   command: Command,
   method: string,
@@ -25,11 +25,11 @@ export async function askParameters(
 
 const LONGEST_REASON = 300;
 
-/** Why a service refuses, which it may say with any status; empty when it does not. */
+/** Returns the error message in a service's response, which may have any HTTP status. Empty if there is none. */
 export const refusalIn = (answer: unknown): string =>
   asText(asRecord(asRecord(answer).error).message).slice(0, LONGEST_REASON);
 
-/** The user has allowed this service: nobody else may say what is ordered. */
+/** Does not follow redirects to other servers, because the user has only allowed this one. */
 async function askService(command: Command, method: string, diagnostics: object): Promise<unknown> {
   const service = `Сервис ${new URL(command.responseUrl).host}`;
   const message = JSON.stringify({ jsonrpc: '2.0', method, id: command.id, ...diagnostics });
@@ -37,7 +37,7 @@ async function askService(command: Command, method: string, diagnostics: object)
     postToService(command, message, { onlyAtOrigin: true }),
   );
   const reason = refusalIn(data);
-  // What a service orders counts, whatever the status.
+  // A response with a `result` is valid, even with an error status.
   if (asRecord(data).result || (success && !reason)) return data;
   const answer = reason || (isSuccess(statusCode) ? 'непонятный текст вместо заказа' : statusCode);
   const explanation = reason ? undefined : statusInWords(statusCode);
@@ -55,10 +55,10 @@ function statusInWords(status: number): string | undefined {
   return status >= 500 ? 'сейчас не работает' : undefined;
 }
 
-/** The facts about this computer that every command but diagnostics begins with. */
+/** Returns the diagnostics that the first message of every command but `diagnostics` contains. */
 export const defaultDiagnostics = () => getDataDiagnostics(defaultOperationDiagnostics);
 
-/** What comes from outside may be anything; the members of an empty record are all missing. */
+/** Returns a value from outside as a record, or an empty record if it is anything else. */
 export const asRecord = (value: unknown): Readonly<Record<string, unknown>> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
     ? (value as Record<string, unknown>)

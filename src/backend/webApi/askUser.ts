@@ -5,7 +5,7 @@ import { CANCELED } from './ApiFailure';
 import { isLocal, noteServed, showWaitOf, type Command } from './runningCommands';
 import { tellUser } from './tellUser';
 
-/** The names under which the answers come, each before the command's key. */
+/** Prefixes of the channels for the answers. The key of the command follows. */
 const CHANNELS: Readonly<Record<ApiQuestionKind, string>> = {
   localApproval: 'localApproval::',
   access: 'APIConsent::',
@@ -20,7 +20,7 @@ const CHANNELS: Readonly<Record<ApiQuestionKind, string>> = {
   newLetter: 'sendMail::',
 };
 
-/** The user does what was ordered in a tab. */
+/** Questions that the user answers by working in a tab. */
 const IN_TABS: readonly ApiQuestionKind[] = [
   'signAndEncrypt',
   'verify',
@@ -31,7 +31,7 @@ const IN_TABS: readonly ApiQuestionKind[] = [
   'newLetter',
 ];
 
-/** Brings the window up with a question, and waits for the answer as long as it takes. */
+/** Shows the window with a question, and waits for the answer without a timeout. */
 export function askUser<K extends ApiQuestionKind>(
   kind: K,
   command: Command,
@@ -49,7 +49,7 @@ export function askUser<K extends ApiQuestionKind>(
     const forget = setupBackendListener(callbackChannel, take, cancel);
     over.addEventListener('abort', () => {
       forget();
-      // Other commands may wait for the same answer.
+      // Reject the promise, or else other commands that share this question (`shareInFlight`) would wait forever.
       cancel();
     });
     callMainApi('utilShowWindow');
@@ -58,7 +58,10 @@ export function askUser<K extends ApiQuestionKind>(
   });
 }
 
-/** The link of a running command was pressed again: brings up what is open for it, or says what it is doing. */
+/**
+ * For a link that is clicked again while its command runs: shows the open tab or dialog, or a notice of what the command is
+ * doing.
+ */
 export function showSameOrder(command: Command): void {
   callMainApi('utilShowWindow');
   if (Object.values(CHANNELS).some((channel) => isAsked(channel + command.key))) {

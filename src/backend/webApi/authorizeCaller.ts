@@ -13,15 +13,15 @@ import { ORDERS, tellUser } from './tellUser';
 
 const CHECK = { ...ORDERS, operation: 'Проверка доверенности' };
 
-/** The user hears of one stranger at a time. */
+/** Asks the user about one unknown service at a time. */
 const askInTurn = serializeByKey(
   () => 'access',
   (ask: () => Promise<boolean>) => ask(),
 );
 
 /**
- * Throws unless the user allows the caller, now or earlier. `onIdentified` gets the command of a service with the
- * certificate that it is held to from then on.
+ * Rejects unless the user allows the caller or has done so before. `onIdentified` gets the command with the pinned certificate of
+ * its service.
  */
 export async function authorizeCaller(
   command: Command,
@@ -57,12 +57,12 @@ async function identify(command: Command): Promise<ServerIdentity> {
     return await readServerIdentity(command);
   } catch (error) {
     const title = `Ошибка проверки сервера ${command.hostname}, отправившего запрос`;
-    // The command fails with it, and then the user is told.
+    // Only log the error here. The command fails with it, and `runCommand` shows it to the user.
     throw report(asErrorMsg(messageOf(error), '', { title }), CHECK);
   }
 }
 
-/** Without a certificate that is fit for a server there is nothing to know it by, nor where the stored one is damaged. */
+/** Whether the user has allowed the service with this certificate. False if either certificate is missing or unusable. */
 function isKnown(origin: string, { certificate }: ServerIdentity): boolean {
   const stored = dataBase.certificateByTrustedService(origin);
   if (!stored || !certificate) return false;
@@ -94,7 +94,7 @@ async function openAPIConsentDialog(command: Command, server: ServerIdentity): P
   return true;
 }
 
-/** The user has agreed, whatever becomes of this: at worst the next order will ask him again. */
+/** Does not throw, because the user has agreed and the command can go on. At worst, the next command asks again. */
 function save(service: TrustedServiceRecord): void {
   try {
     dataBase.saveTrustedService(service);

@@ -14,7 +14,7 @@ beforeAll(() => openDataFolder());
 
 const textOf = ({ certificate }: { certificate: Uint8Array }) => Buffer.from(certificate).toString('base64');
 
-/** Opens a command of a service that gives these parameters; gives what the service hears in the end. */
+/** Runs a command whose service returns these parameters. Returns the last message that the service gets. */
 async function order(command: string, result: object, answers: Parameters<typeof open>[1]) {
   const service = await aService(({ method }) => (method?.endsWith('.parameters') ? { result } : {}));
   await open(`quorvex://${command}/${service.url}/?id=z`, { access: ALLOWED, ...answers });
@@ -51,7 +51,7 @@ it('takes a certificate in only where it belongs, and only when the user agrees'
     });
     expect(certStore.find()).toHaveLength(all + Number(isTaken));
     if (category) expect(isStored(category)).toBe(Number(before) + Number(isTaken));
-    // The user may have closed the window meanwhile, sure that the certificate is there.
+    // The user may have closed the window, so it must be shown again if the import has failed.
     const since = sent.slice(
       sent.findIndex((message) => 'data' in message && message.data === questions().at(-1)),
     );
@@ -64,7 +64,7 @@ it('hands over what the user picks, and shows what a service sends', async () =>
   const exportCertificates = (asked: APIParams) => {
     setImmediate(() => {
       answerAs(asked, { certs: [picked!], isCanceled: false });
-      // The user has done his part, and closes the window.
+      // The user has answered and closes the window.
       void cancelServiceCommands();
     });
     return undefined;
@@ -122,7 +122,7 @@ it('has a request made after a certificate', async () => {
     { certificateRequest: { isCanceled: true } },
   );
   expect(refused.params).toMatchObject({ ErrorDescription: 'Access denied' });
-  // A field without an identifier would be missing in the request.
+  // Without its OID, a field would be missing in the request.
   expect(questions().at(-1)?.question).toMatchObject({
     template: { RDN: [{ Oid: '2.5.4.3' }, { Oid: '0.9.2342.19200300.100.1.25', LocalizedName: 'DC' }] },
   });

@@ -32,10 +32,10 @@ const COLLECTORS = {
 
 type Operation = keyof typeof COLLECTORS;
 
-/** What a service learns at the beginning of every other command. */
+/** The diagnostics that a service gets at the start of every command but `diagnostics`. */
 export const defaultOperationDiagnostics = Object.keys(COLLECTORS);
 
-/** What this computer can do for a service, of the kinds that it asks for; `operations` is a list or one text. */
+/** Collects the diagnostics that a service asks for. `operations` is a list of names, or a text that contains them. */
 export async function getDataDiagnostics(
   operations: readonly unknown[] | string,
 ): Promise<Record<string, unknown>> {
@@ -62,11 +62,11 @@ async function describe(item: PkiItem) {
   };
 }
 
-/** Whether the state's authority stands behind a certificate. */
+/** Whether the certificate's chain ends at a root certificate of the state authority. */
 export const checkRootCertIsMinComSvyaz = async (item: PkiItem): Promise<boolean> =>
   (await examine(() => certStore.getCertificate(item))).isStateRoot;
 
-/** A chain that cannot be built is no valid one. */
+/** Never rejects: if no chain can be built, the certificate counts as invalid. */
 async function examine(find: () => pki.Certificate) {
   try {
     const chain = await verifyCertChainPromise(find());

@@ -4,6 +4,9 @@ const NAMES: Readonly<Record<string, string>> = {
   sendmail: 'sendMail',
 };
 
-/** The first step of a command, by its word in lower case; it also answers for all that has no step of its own. */
+/**
+ * Returns the name of a command's first step, such as "sendMail.parameters". Errors that belong to no other step are reported
+ * under this name.
+ */
 export const parametersMethodOf = (command: string): string =>
   `${Object.hasOwn(NAMES, command) ? NAMES[command] : command}.parameters`;

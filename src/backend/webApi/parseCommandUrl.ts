@@ -6,10 +6,10 @@ const SCHEME = 'quorvex://';
 const LOCAL_CALL = '        Локальный вызов';
 const JSON_RPC = /^\{\s*"?jsonrpc"?\s*:\s*"?2\.0"?/;
 
-/** What an address says by itself. The parameters of a local call may stand in a file, and its id with them. */
+/** The parts of a link. For a local call, the parameters and the id may be in the file `paramsFile`. */
 export type CommandAddress = Omit<ParsedApiUrl, 'key'> & { readonly paramsFile?: string };
 
-/** Reads "quorvex://COMMAND/REST", where the rest says who calls. */
+/** Parses "quorvex://COMMAND/REST", where REST identifies the caller. */
 export function parseCommandUrl(url: string): CommandAddress {
   if (!url.toLowerCase().startsWith(SCHEME)) {
     throw new Error(`URL must start with quorvex:// protocol. Processed URL: ${withoutSecrets(url)}`);
@@ -48,5 +48,5 @@ const letterTo = (to: readonly string[]) => ({
   htmlContent: '',
 });
 
-/** Queries of services carry their tokens. */
+/** Removes the query, which may contain access tokens of a service. */
 const withoutSecrets = (url: string): string => url.split('?', 1)[0]!.slice(0, 200);

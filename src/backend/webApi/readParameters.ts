@@ -3,12 +3,12 @@ import { open } from 'node:fs/promises';
 import { isOnThisComputer, localPath } from './localPath';
 import type { CommandAddress } from './parseCommandUrl';
 
-/** Files are named in the parameters, not contained. */
+/** Enough for any parameters, because they contain the paths of files and not their content. */
 const MAX_BYTES = 16 * 1024 * 1024;
 
 /**
- * Adds what a local call's file says. Any web page can open such an address, and nobody has agreed yet: only a plain file
- * of a reasonable size is read, and nothing of it leaves the program.
+ * Adds the parameters of a local call that are in a file. Any web page can open such a link, before the user has allowed
+ * anything: only regular local files up to `MAX_BYTES` are read, and their content never leaves the program.
  */
 export async function readParameters({ paramsFile, ...address }: CommandAddress) {
   if (!paramsFile) return address;
@@ -21,13 +21,13 @@ export async function readParameters({ paramsFile, ...address }: CommandAddress)
 }
 
 async function readPlainFile(path: string): Promise<string> {
-  // Opening a pipe would else wait for somebody to write into it.
+  // Without `O_NONBLOCK`, opening a named pipe would wait for a writer.
   const file = await open(path, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0));
   try {
     const stat = await file.stat();
     if (!stat.isFile()) throw new Error(`Not a file:${path}`);
     if (stat.size > MAX_BYTES) throw new Error(`File is too large:${path}`);
-    // Editors and scripts may write a mark before the text that says how it is encoded.
+    // `TextDecoder` also removes a byte order mark.
     return new TextDecoder().decode(await file.readFile());
   } finally {
     await file.close();

@@ -33,7 +33,7 @@ const WRONG_ORDER = {
   operation: 'Проверка параметров операции',
 };
 
-/** Runs the first command URL among the words to its end; its failures go to the service and the window. */
+/** Runs the command of the first `quorvex://` link in `argv`. Errors are reported to the service and the user, not thrown. */
 export async function runCommand({ argv, key, ...call }: ApiCalls): Promise<void> {
   const url = argv.find((word) => word.toLowerCase().includes('quorvex://'));
   if (!url) return;
@@ -47,7 +47,7 @@ export async function runCommand({ argv, key, ...call }: ApiCalls): Promise<void
   }
   const same = findSameOrder(address);
   if (same) {
-    // The service gets its answer from the command that runs.
+    // The running command will answer the service.
     callMainApi('removePendingOperationById', key);
     showSameOrder(same);
     return;
@@ -60,20 +60,20 @@ async function runOne(command: Command, call: Omit<ApiCalls, 'argv' | 'key'>): P
     ? commandHandlers[command.command]
     : undefined;
   let admitted = command;
-  // The main process answers the service when this one dies.
-  const owe = (to: Command) => {
+  // Registers the command with the main process, which answers the service if this worker crashes.
+  const registerPending = (to: Command) => {
     to.over.throwIfAborted();
     admitted = to;
     addPendingOperation(to);
   };
-  owe(command);
+  registerPending(command);
   try {
-    const work = authorizeCaller(command, call.areAllLocalAPICallsAllowed, owe).then(() =>
+    const work = authorizeCaller(command, call.areAllLocalAPICallsAllowed, registerPending).then(() =>
       family?.run(admitted),
     );
-    const isDone = await Promise.race([work, calledOff(command)]);
+    const isDone = await Promise.race([work, rejectOnAbort(command)]);
     callMainApi('removePendingOperationById', command.key);
-    // What has not been done is told in the window.
+    // If something was not done, the window stays open and says why.
     if (isDone !== false && !family?.leavesWindow?.(command)) callMainApi('utilHideWindow', call);
   } catch (error) {
     callMainApi('removePendingOperationById', command.key);
@@ -81,8 +81,8 @@ async function runOne(command: Command, call: Omit<ApiCalls, 'argv' | 'key'>): P
   }
 }
 
-/** Whatever a command waits for, it ends at once; but what was made is put in safety when it cannot be delivered. */
-const calledOff = (command: Command): Promise<never> =>
+/** Rejects on abort, unless the answer is being sent: if that fails, the results must still be saved. */
+const rejectOnAbort = (command: Command): Promise<never> =>
   new Promise((_, reject) =>
     command.over.addEventListener('abort', () => {
       if (!isAnswering(command)) reject(command.over.reason as Error);
@@ -108,21 +108,21 @@ async function answerFailure(command: Command, error: unknown): Promise<void> {
   const isWish = isWishOfUser(command, message);
   if (error instanceof NotDelivered) tellUndelivered(command, error);
   else if (isWish) {
-    // The journal alone tells later which services he has turned away.
+    // The journal should show which services the user has rejected.
     if (message === DENIED && !isLocal(command)) report(textWith(message), { ...ORDERS, ...about });
   } else {
-    // He may have closed the window meanwhile, sure that all was done.
+    // The user may have closed the window, believing that everything was done.
     callMainApi('utilShowWindow');
     if (error instanceof WrongOrder) report(error.explanation, WRONG_ORDER);
     tellUser(textWith(whyFailed(command, error, message)), about);
   }
   if (isLocal(command) || isAnswered(command)) return;
-  // The window is done with it, but the main process still answers when this one dies meanwhile.
+  // Register the command again, so that the main process answers if this worker crashes before `postCancel` is done.
   addPendingOperation(command, method);
   await postCancel(asAcceptedNow(command), { method, message, url }, () => noteAnswered(command)).catch(
     (failed: unknown) => {
-      // What has failed is told already: the same reason once more would hide it. And a service that has only not confirmed
-      // that nothing comes of its order is of no concern to the user.
+      // Only log this error if the user has already seen one, or if the service merely did not confirm the cancellation. Another
+      // notice would hide the first.
       if (!isWish || error instanceof NotDelivered || isAnswered(command)) report(failed, ORDERS);
       else tellUser(failed);
     },
@@ -130,7 +130,10 @@ async function answerFailure(command: Command, error: unknown): Promise<void> {
   callMainApi('removePendingOperationById', command.key);
 }
 
-/** The window is brought up as for any failure, but a program that ends stays out of sight: its next start tells of results. */
+/**
+ * Shows the notice and the window, like any error. If the program is ending, the window stays hidden, and the next start shows
+ * where the results are.
+ */
 function tellUndelivered(command: Command, { message, place }: NotDelivered): void {
   const what = place ? 'Результаты не переданы' : 'Ответ не передан';
   const title = isLocal(command) ? 'Результаты не сохранены' : `${what} веб-сервису`;
@@ -145,6 +148,6 @@ function tellUndelivered(command: Command, { message, place }: NotDelivered): vo
   }
 }
 
-/** Nobody has to tell the user what he has done himself: closed the window, refused a caller, taken back a permission. */
+/** True if the user has closed the window, rejected the caller or revoked its permission. No notice is needed then. */
 const isWishOfUser = ({ over }: Command, message: string): boolean =>
   over.aborted || message === CANCELED || message === DENIED;

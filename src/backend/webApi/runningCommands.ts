@@ -3,11 +3,11 @@ import { callMainApi } from '../channel/workerMessages';
 import { waitAtMost } from '../concurrency';
 import { CLOSED, DENIED } from './ApiFailure';
 
-/** A command at work. */
+/** A running command. */
 export interface Command extends ParsedApiUrl {
-  /** PEM text of the one certificate by which its service is known. */
+  /** PEM text of the only certificate that is accepted from the service. */
   readonly pinned?: string;
-  /** Aborted when the command has ended, or has to: nothing of it goes on. */
+  /** Aborted when the command has ended or must end. All its work has to stop then. */
   readonly over: AbortSignal;
 }
 
@@ -15,19 +15,19 @@ interface Running {
   readonly command: Command;
   readonly end: AbortController;
   readonly hasEnded: Promise<void>;
-  /** The step that is answered when the command fails by no fault of its own. */
+  /** The current step. If the command is cancelled, the service gets the answer for this step. */
   method?: string;
-  /** Its service is being told how it has ended. */
+  /** The result is being sent to the service. */
   isAnswering?: boolean;
-  /** It may have heard that to the end: whatever follows, it is told nothing else. */
+  /** The service may have received the complete answer, so it must not get another one. */
   isAnswered?: boolean;
-  /** Whether the letter that it has asked for goes out: the last try. */
+  /** Whether the letter that the command has asked for was sent. Belongs to the latest attempt. */
   letter?: Promise<boolean>;
-  /** The user has done his part: what comes of that is answered, be the window shown or not. */
+  /** The user has done their part: the command now continues even if the window is closed. */
   isServed?: boolean;
-  /** The certificate of its service that the user has accepted last. */
+  /** PEM text of the service's certificate that the user has accepted last. */
   accepted?: string;
-  /** Shows at once that the command waits for its service; only set while it does. */
+  /** Shows the notice that the command waits for its service. Only set while it waits. */
   showWait?: () => void;
 }
 
@@ -37,7 +37,7 @@ export const isLocal = ({ paramsJson }: Pick<ParsedApiUrl, 'paramsJson'>): boole
 const running = new Map<string, Running>();
 const questions = new Map<string, Promise<unknown>>();
 
-/** The running command that was started by the same link. `responseUrl` holds the id of a service's order. */
+/** Returns the running command that was started by the same link. The id of a service's command is part of `responseUrl`. */
 export const findSameOrder = (address: Omit<ParsedApiUrl, 'key'>): Command | undefined =>
   [...running.values()].find(
     ({ command }) =>
@@ -46,7 +46,7 @@ export const findSameOrder = (address: Omit<ParsedApiUrl, 'key'>): Command | und
       command.paramsJson === address.paramsJson,
   )?.command;
 
-/** Runs a command under its own key: services give the same id to another order. */
+/** Runs a command and registers it under its `key`, because services use the same `id` for several commands. */
 export async function withKey(
   address: ParsedApiUrl,
   run: (command: Command) => Promise<void>,
@@ -64,7 +64,7 @@ export async function withKey(
   await hasEnded;
 }
 
-/** Names the step that the command has reached, for whoever has to answer in its place. */
+/** Records the current step, so that the main process can answer the service if this worker crashes. */
 export function setMethod({ key, over }: Command, method: string): void {
   over.throwIfAborted();
   running.get(key)!.method = method;
@@ -73,7 +73,10 @@ export function setMethod({ key, over }: Command, method: string): void {
 
 export const methodOf = ({ key }: Command): string | undefined => running.get(key)?.method;
 
-/** An order may be open for days: meanwhile its service gets a new certificate, which the user accepts with another order. */
+/**
+ * Accepts the service's new certificate for all its running commands. Some run for days, and the service may get a new
+ * certificate in that time.
+ */
 export function noteAccepted({ hostname, pinned }: Command): void {
   for (const one of running.values()) if (one.command.hostname === hostname) one.accepted = pinned;
 }
@@ -83,7 +86,7 @@ export const asAcceptedNow = (command: Command): Command => ({
   pinned: running.get(command.key)?.accepted ?? command.pinned,
 });
 
-/** To be called before a service is told how its order has ended. Throws when the order was called off. */
+/** Call this before sending the result to the service. Throws if the command was cancelled. */
 export function beginAnswer(command: Command): void {
   command.over.throwIfAborted();
   running.get(command.key)!.isAnswering = true;
@@ -93,13 +96,13 @@ export const isAnswering = ({ key }: Command): boolean => running.get(key)?.isAn
 
 export function noteAnswered({ key }: Command): void {
   running.get(key)!.isAnswered = true;
-  // The main process must not answer once more when this one dies.
+  // Otherwise the main process would answer again if this worker crashes.
   callMainApi('setPendingOperationAnswered', { operationId: key, at: Date.now() });
 }
 
 export const isAnswered = ({ key }: Command): boolean => running.get(key)?.isAnswered ?? false;
 
-/** The user sends a letter that a command may have asked for. */
+/** Records that the user is sending a letter, which a command may have asked for. `letter` resolves to whether it was sent. */
 export function noteLetter(key: string, letter: Promise<boolean>): void {
   const order = running.get(key);
   if (order) order.letter = letter;
@@ -108,7 +111,7 @@ export function noteLetter(key: string, letter: Promise<boolean>): void {
 export const isLetterSent = async ({ key }: Command): Promise<boolean> =>
   (await running.get(key)?.letter) ?? false;
 
-/** What is left to do takes a while: signing, or looking at certificates. Nobody has to keep the window open for it. */
+/** The user is done: closing the window must not cancel the signing that follows. */
 export function noteServed(key: string): void {
   const order = running.get(key);
   if (order) order.isServed = true;
@@ -121,12 +124,12 @@ export function setShowWait({ key }: Command, showWait?: () => void): void {
 
 export const showWaitOf = ({ key }: Command): (() => void) | undefined => running.get(key)?.showWait;
 
-/** For the answers that are under way when the program ends. */
-const ANSWER_PATIENCE_MS = 3000;
+/** How long to wait for answers that are being sent when the program ends. */
+const ANSWER_TIMEOUT_MS = 3000;
 
 /**
- * Calls off what web services have ordered, and resolves when they know. What the user has served is left alone, and so are answers
- * and letters that are under way, unless the program is ending and cannot wait for them any longer.
+ * Cancels the commands of web services, and resolves when the services have been informed. Skips commands whose user part is
+ * done, and answers and letters being sent. With `isEnding`, cancels all, but gives answers and letters a few more seconds.
  */
 export async function cancelServiceCommands(isEnding = false): Promise<void> {
   const orders = [...running.values()].filter(({ command }) => !isLocal(command));
@@ -134,23 +137,23 @@ export async function cancelServiceCommands(isEnding = false): Promise<void> {
     orders.map(async ({ command, end, hasEnded, isAnswering, isServed }) => {
       if (isServed && !isEnding) return;
       const letter = isLetterSent(command);
-      const isDone = isAnswering || (await (isEnding ? waitAtMost(ANSWER_PATIENCE_MS, letter) : letter));
+      const isDone = isAnswering || (await (isEnding ? waitAtMost(ANSWER_TIMEOUT_MS, letter) : letter));
       if (isDone && !isEnding) return;
-      if (isDone) await waitAtMost(ANSWER_PATIENCE_MS, hasEnded);
+      if (isDone) await waitAtMost(ANSWER_TIMEOUT_MS, hasEnded);
       end.abort(new Error(CLOSED));
       await hasEnded;
     }),
   );
 }
 
-/** Ends whatever a service has ordered whose permission the user has taken back, be it signed already. */
+/** Ends all commands of a service whose permission the user has revoked, even if the files are signed already. */
 export async function endOrdersOf(hostname: string): Promise<void> {
   const orders = [...running.values()].filter(({ command }) => command.hostname === hostname);
   for (const { end } of orders) end.abort(new Error(DENIED));
   await Promise.all(orders.map(({ hasEnded }) => hasEnded));
 }
 
-/** Commands that want to know the same at the same time ask once. */
+/** Commands that ask the same question at the same time share one call of `ask`. */
 export function shareInFlight<T>(about: string, ask: () => Promise<T>): Promise<T> {
   const open = questions.get(about) as Promise<T> | undefined;
   if (open) return open;

@@ -1,4 +1,4 @@
-/** What the worker sends to the other processes in tests, in place of a channel to them. */
+/** Records the messages of the worker to other processes, instead of sending them. */
 import type { WorkerMessage } from '../../types/messages';
 import type { APIParams } from '../../types/webApi';
 
@@ -20,7 +20,7 @@ function post(message: WorkerMessage): void {
   if (question) answer(question);
 }
 
-/** Stands for `workerMessages`. */
+/** Replaces the functions of `workerMessages`. */
 export const channel = {
   callMainApi: (functionName: string, data: unknown) => post({ type: 'mainRequest', functionName, data }),
   sendMessageToRenderer: (functionName: string, data: unknown) =>

@@ -13,13 +13,16 @@ import { waitForService } from './waitForService';
 const SERVER_AUTHENTICATION = '1.3.6.1.5.5.7.3.1';
 
 export interface ServerIdentity extends ServiceIdentity {
-  /** PEM text of the certificate with which the server opens its connections, fit for that or not. */
+  /** PEM text of the server's TLS certificate, even if the certificate is not meant for servers. */
   readonly pinned: string;
-  /** The same certificate when it is fit for a server. */
+  /** The same certificate; undefined if it is not meant for servers. */
   readonly certificate?: pki.Certificate;
 }
 
-/** Whom the user would allow. Only the server's own certificate counts: it may send any others along. */
+/**
+ * Reads the TLS certificate of the service, which the user has to allow. Only the server's own certificate identifies it, because
+ * a server may send any others along.
+ */
 export async function readServerIdentity(command: Command): Promise<ServerIdentity> {
   expectProvider();
   const { hostname: origin } = command;
@@ -34,14 +37,14 @@ export async function readServerIdentity(command: Command): Promise<ServerIdenti
   const [certificate, ...issuers] = certificates as [pki.Certificate, ...pki.Certificate[]];
   const verdict = { status: !reason, ...(reason && { reason }) };
   const cert = { ...describeCertificate(certificate), x509: pinned, ...verdict };
-  // A certificate that is refused says nothing of the authorities above it.
+  // If the server's certificate is invalid, its issuers may still be valid, so check each of them.
   const others = issuers.map(async (issuer) =>
     describeCertificate(issuer, reason ? await verdictOn(issuer) : verdict),
   );
   return { pinned, certificate, cert, chain: [cert, ...(await Promise.all(others))] };
 }
 
-/** A certificate that says nothing of its purposes may be allowed, but never looks valid. */
+/** "unsaid": the certificate names no purposes. The user may allow it, but it is shown as invalid. */
 function fitnessOf(certificate: pki.Certificate): 'server' | 'unsaid' | 'none' {
   const { isCA, enhancedKeyUsage, keyUsageString } = certificate;
   if (isCA) return 'none';

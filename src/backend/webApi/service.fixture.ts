@@ -14,7 +14,7 @@ export interface Heard {
 
 type Reply = (heard: Heard, response: ServerResponse) => unknown;
 
-/** Ids of orders stand in addresses. */
+/** The URL contains the id of the command, which may be long. */
 const LONGEST_ADDRESS = 4 * 1024 ** 2;
 const SERVER = ['subjectAltName = IP:127.0.0.1', 'extendedKeyUsage = serverAuth'];
 export const authority = new TestAuthority({ subject: '/CN=Удостоверяющий центр', key: 'ec' });
@@ -27,7 +27,7 @@ const filesOf = ({ certificateFile, keyFile }: Holder) => ({
   key: readFileSync(keyFile),
 });
 
-/** Notes every request; `reply` gives the JSON of the answer, or answers by itself and gives nothing. */
+/** Records every request. `reply` returns the JSON of the response, or undefined if it writes the response itself. */
 export async function aService(reply: Reply, holder = aServerCertificate()) {
   const heard: Heard[] = [];
   const server = createServer({ ...filesOf(holder), maxHeaderSize: LONGEST_ADDRESS }, (request, response) => {
@@ -42,7 +42,7 @@ export async function aService(reply: Reply, holder = aServerCertificate()) {
     });
   });
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  // The process of the tests ends without waiting for it.
+  // The test process can end while the server is running.
   server.unref();
   return {
     url: `https://127.0.0.1:${(server.address() as AddressInfo).port}`,

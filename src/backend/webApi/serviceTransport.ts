@@ -7,22 +7,22 @@ import {
   type RequestOptions,
 } from '../httpTransport';
 
-/** Whom an answer is for. */
+/** The web service that a message is sent to. */
 export interface Service {
   readonly id: string;
   readonly responseUrl: string;
-  /** The only certificate that is accepted at the address of the service; other servers get the usual check. */
+  /** PEM text of the only certificate that is accepted from the service. Other servers get the usual check. */
   readonly pinned?: string;
-  /** Ends whatever is being told or asked. */
+  /** Aborts the requests to the service. */
   readonly over?: AbortSignal;
 }
 
-const PATIENCE_S = 600;
-const CANCEL_PATIENCE_S = 3;
-/** Parameters name files and hold certificates. */
+const TIMEOUT_S = 600;
+const CANCEL_TIMEOUT_S = 3;
+/** Large, because parameters may contain certificates. */
 const MAX_ANSWER_BYTES = 64 * 1024 * 1024;
 
-/** The certificate that a server at this address must have, when it is the service's own. */
+/** Returns the pinned certificate if the URL belongs to the service, and undefined for other servers. */
 export const pinFor = (url: string, { responseUrl, pinned }: Service): string | undefined =>
   URL.canParse(url) && new URL(url).origin === new URL(responseUrl).origin ? pinned : undefined;
 
@@ -31,26 +31,26 @@ interface Way extends Pick<RequestOptions, 'onlyAtOrigin' | 'keepsBody' | 'statu
   readonly timeout?: number;
 }
 
-/** Sends a message to the service, or to the address that it has named for this. */
+/** Sends a message to the service, or to another URL that it has named. */
 export function postToService(
   service: Service,
   body: HttpBody,
-  { url = service.responseUrl, timeout = PATIENCE_S, ...redirects }: Way = {},
+  { url = service.responseUrl, timeout = TIMEOUT_S, ...redirects }: Way = {},
 ): Promise<PostAnswer> {
-  const silenceMs = 1000 * PATIENCE_S;
+  const silenceMs = 1000 * TIMEOUT_S;
   const limits = { timeout, silenceMs, maxBytes: MAX_ANSWER_BYTES, signal: service.over };
   const options = { ...limits, ...redirects, pinned: pinFor(url, service) };
   return sendPOSTRequest(url, getHeaderFields(body), body, options);
 }
 
 /**
- * Tells the service that nothing will come of its order. What it says to that is not heard. When its certificate is not
- * known yet, any one will do: the answer holds only what came from the service itself.
+ * Informs a service that its command was cancelled or has failed, and ignores the response. Without a pinned certificate any is
+ * accepted, because the message only has data that came from the service.
  */
 export async function postCancel(
   service: Service,
   { method, message, url }: { readonly method: string; readonly message: string; readonly url?: string },
-  /** Called when the answer goes: from then on the service may have it, whatever becomes of the connection. */
+  /** Called when the message is sent. From then on the service may have it, even if the connection breaks. */
   onSent: () => void = () => {},
 ): Promise<void> {
   const params = { status: 'Canceled', Error: true, ErrorDescription: message };
@@ -65,14 +65,14 @@ export async function postCancel(
   const pinned = service.pinned ?? (await certificateOf(service.responseUrl));
   await postToService({ ...service, pinned, over: undefined }, answer, {
     url,
-    timeout: CANCEL_PATIENCE_S,
+    timeout: CANCEL_TIMEOUT_S,
     statusOnly: true,
   });
 }
 
 async function certificateOf(url: string): Promise<string | undefined> {
   try {
-    const { chain } = await getAllServerCerts(url, { connectMs: 1000 * CANCEL_PATIENCE_S });
+    const { chain } = await getAllServerCerts(url, { connectMs: 1000 * CANCEL_TIMEOUT_S });
     return chain[0];
   } catch {
     return undefined;

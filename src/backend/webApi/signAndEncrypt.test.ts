@@ -34,7 +34,7 @@ const filesSent = () =>
   sent.flatMap((one) =>
     one.type === 'channelPush' && one.channelName === 'apiFiles' ? [one.data as ApiFiles] : [],
   );
-/** Stands for the user's run: its results are the files themselves. */
+/** Simulates the user's run. The results are the files themselves. */
 const giveBack = (question: APIParams) => {
   void vi
     .waitUntil(() => filesSent()[0])
@@ -45,7 +45,7 @@ const notices = () =>
   sent.flatMap((one) => (one.type === 'commonPush' ? JSON.stringify(one.data) : [])).join('\n');
 const isWindowLeft = () => !JSON.stringify(sent).includes('utilHideWindow');
 
-/** Gives the files of an order as they are asked for, and takes whatever is posted, unless it has another answer to that. */
+/** A service that returns the files of a command. Posted results are accepted, or passed to `take`. */
 const aPlatform = (
   result: (url: string) => object,
   files: Record<string, string | Buffer> = {},
@@ -97,7 +97,7 @@ it('has the files of a service signed, and gives back what came of them', async 
             { id: first!.id, path: first!.path },
             { id: second!.id, path: '' },
           ];
-          // The user has closed the window meanwhile.
+          // The user has closed the window.
           answeredAfter = sent.length;
           answerAs(question, { resultFiles, isCanceled: false });
         });
@@ -110,7 +110,7 @@ it('has the files of a service signed, and gives back what came of them', async 
     names: ['passwd', 'away', 'missing.pdf'],
     reasons: expect.arrayContaining([`${new URL(service.url).host} отвечает: 404`]) as string[],
   });
-  // Only what the order says is fixed.
+  // Only the settings that the command specifies are fixed.
   const timestamps = expect.objectContaining({ timestampOnSign: false }) as object;
   expect(questions().at(-2)?.question).toMatchObject({
     processProps: { signType: 'detached', settingsCMS: timestamps, settingsCAdES: timestamps },
@@ -374,7 +374,7 @@ it('keeps the document of a detached signature beside it, whatever else the serv
   };
   await open(`quorvex://signandencrypt/${service.url}`, { access: ALLOWED, verify });
   expect(service.heard.at(-1)).toMatchObject({ params: { status: 'Completed' } });
-  // What came in the place of the signature cannot be checked.
+  // The service has sent a file that is no signature.
   expect(reasons).toEqual([undefined, 'В файле нет подписи, или она повреждена']);
 });
 
@@ -488,7 +488,7 @@ it('tells a service that its user does not want it, also while a file of it keep
   expect(service.heard.filter(({ params }) => params)).toMatchObject([
     { method: 'signAndEncrypt.outDirectResults', params: { ErrorDescription: 'Operation canceled' } },
   ]);
-  // What he does not want does not stay on his disk.
+  // The downloaded files are deleted.
   await expect.poll(() => readdirSync(DOWNLOADS)).toEqual(before);
 });
 

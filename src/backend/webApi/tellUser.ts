@@ -7,7 +7,7 @@ import { reportEverywhere, type Task } from '../report';
 
 export const ORDERS = { service: SECTION.api, operation: 'Обработка API запроса' };
 
-/** What goes wrong with an order stands in the journal and in a notice, whatever its service hears. */
+/** Logs an error of a command and shows it to the user as a notice. */
 export function tellUser(error: unknown, { functionName = '', ...about }: Partial<Task> = {}): ErrorMsg {
   const record = asErrorMsg(error, functionName, about);
   const { title, text } = record;

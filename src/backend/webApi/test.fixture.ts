@@ -1,4 +1,4 @@
-/** A user who answers what commands ask. */
+/** Simulates a user who answers the questions of commands. */
 import { randomUUID } from 'node:crypto';
 import type { ApiAnswer, ApiQuestionKind, APIParams } from '../../types/webApi';
 import { takeAnswer } from '../channel/questions';
@@ -18,7 +18,7 @@ onQuestion((asked) => {
 export const answerAs = (asked: APIParams, params: unknown): void =>
   takeAnswer({ functionName: 'targetedToListener', callId: asked.callbackChannel, params, targeted: true });
 
-/** Opens an address; gives the kinds of questions that the user had to answer. */
+/** Runs the command of a link. Returns the kinds of questions that the user was asked. */
 export async function open(url: string, given: Answers = {}, areAllLocalAPICallsAllowed = false) {
   answers = given;
   sent.length = 0;

@@ -15,7 +15,7 @@ export async function waitForService<T>(
   command: Command,
   url: string,
   ask: (onProgress: () => void) => Promise<T>,
-  /** What is sent is the result of the order: the user may be busy elsewhere, so the window is not brought up. */
+  /** True if `ask` sends a result. The window is not shown then, because the user may be busy elsewhere. */
   { isResult = false } = {},
 ): Promise<T> {
   const { key, over } = command;

@@ -116,7 +116,7 @@ it('gives every order a key of its own, whatever its id is', async () => {
   }
 });
 
-/** By the command's key, the notice that says whom it waits for; `undefined` when it was withdrawn. */
+/** Notices that a command waits for its service. `notice` is undefined if a notice was withdrawn. */
 const passingNotices = () =>
   sent.flatMap((one) =>
     one.type === 'commonPush' && one.functionName === 'passingNotice'
@@ -181,7 +181,7 @@ it('says which service is silent, and what it says in place of an order', async 
   });
   await open(`quorvex://signandencrypt/${refusing.url}/?id=1`, { access: ALLOWED });
   expect(notices()).toContain(`Сервис ${new URL(refusing.url).host} отвечает: Ссылка устарела`);
-  // With a status of success, as is usual in this protocol.
+  // Many services report errors with status 200.
   const ungrateful = await aService(({ params }) => (params ? refusal : VERSIONS));
   await open(`quorvex://diagnostics/${ungrateful.url}`, { access: ALLOWED, diagnostics: { action: true } });
   expect(notices()).toContain(`Сервис ${new URL(ungrateful.url).host} не принял ответ: Ссылка устарела`);
@@ -261,7 +261,7 @@ it('gives every order one answer when nothing comes of it', async () => {
     const answers = service.heard.filter(({ params }) => params);
     expect(answers, message).toMatchObject([{ id: '1', params: canceled(message) }]);
     const notices = sent.filter(({ type }) => type === 'commonPush');
-    // Nobody tells the user what he has done himself.
+    // No notice for what the user has done on purpose.
     const isOwnWish = ['Operation canceled', 'Access denied'].includes(message);
     expect(notices).toHaveLength(isOwnWish ? 0 : 1);
   }
@@ -270,7 +270,7 @@ it('gives every order one answer when nothing comes of it', async () => {
 it('answers an order that is called off, unless its answer is on the way already', async () => {
   const service = await aService(({ id, method, params }, response) => {
     if (id === 'silent' && !params) return undefined;
-    // The results are taken only after the order was called off.
+    // The service responds only after the command was cancelled.
     if (method === 'diagnostics.information') {
       void cancelServiceCommands().then(() => response.end('{}'));
       return undefined;
@@ -369,7 +369,7 @@ it('asks about local calls, and writes their result where they say', async () =>
     params: { id: '/7' },
   });
 
-  // Asking another computer for a file would tell it who the user is.
+  // A network path is not opened, because that would send the user's login to another computer.
   expect(await open(`quorvex://diagnostics/file:///${file}`, {}, true)).toEqual([]);
 
   const refuse = { approve: false, areAllLocalAPICallsAllowed: false };

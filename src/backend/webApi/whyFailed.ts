@@ -6,14 +6,16 @@ const BEGIN_ANEW =
   'Откройте ссылку позже или начните операцию на сайте сервиса заново. Если не поможет, обратитесь в его поддержку';
 const LOOK_AT_CALL = 'Проверьте параметры вызова в программе, из которой он пришёл';
 
-/** Why an order has failed and what the user can do. What its service hears may follow, for the journal. */
+/**
+ * Returns for the user why a command has failed and what they can do. The message for the service may follow, for the journal.
+ */
 export function whyFailed(command: Command, error: unknown, message: string): string {
   const advice = isLocal(command) ? LOOK_AT_CALL : BEGIN_ANEW;
   const { explanation, isOwnFault } = error instanceof ApiFailure ? error : {};
   if (explanation && isOwnFault && !isLocal(command)) return `${explanation}: ${message}`;
   const cause = causeInWords({ text: message });
   if (explanation || !cause) return `${explanation ?? unsaid(command, error)}. ${advice}: ${message}`;
-  // What the system complains of has an advice of its own.
+  // If `causeInWords` has translated an error code, its text already contains advice.
   return message.endsWith(cause) ? `${message.replace(/\.$/, '')}. ${advice}` : message;
 }
 

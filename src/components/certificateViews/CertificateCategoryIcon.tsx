@@ -7,16 +7,16 @@ import { CERTIFICATE_ICONS } from './certificateIcons';
 const ICONS: Readonly<Record<string, LucideIcon>> = CERTIFICATE_ICONS;
 
 interface CertificateCategoryIconProps {
-  /** Of the store, or "CRL" and "KEYS". */
+  /** Store of the certificate, such as "MY", or one of "CRL" and "KEYS". */
   readonly category?: string;
-  /** Nothing while nobody has checked the certificate: then it is neither valid nor broken. */
+  /** Undefined if the certificate has not been checked yet. */
   readonly status?: PkiItem['status'];
-  /** Nothing speaks against it, but nobody can tell whether it holds. */
+  /** `status` is false only because the revocation status is unknown. */
   readonly isUnproven?: boolean;
   readonly size?: number;
 }
 
-/** A certificate by its kind, and whether it is valid. Its word stands beside it or in a tooltip. */
+/** Icon for the kind of a certificate, with a badge if it is not valid. Callers must also tell the status in words. */
 export function CertificateCategoryIcon({
   category = '',
   status,
@@ -24,7 +24,7 @@ export function CertificateCategoryIcon({
   size = 24,
 }: CertificateCategoryIconProps) {
   const { look } = useTheme();
-  // What is no authority and not the user's own belongs to somebody else.
+  // Certificates of any other category belong to other people.
   const Icon = ICONS[category] ?? CERTIFICATE_ICONS.AddressBook;
   const isPlain = category === 'KEYS' || category === 'Request';
   const color = status || isPlain ? look.certificate.valid : look.certificate.invalid;

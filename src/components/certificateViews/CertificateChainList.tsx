@@ -12,11 +12,11 @@ const ROW = 46;
 
 const List = styled('ol')(({ theme: { look, palette, typography } }) => ({
   listStyle: 'none',
-  // The pictures stand below the first letter of the heading.
+  // Aligns the icons with the heading.
   margin: '0 0 0 -8px',
   padding: 0,
   '& li': { position: 'relative' },
-  // From the issuer's picture down to this one.
+  // Line from the icon of the issuer down to this one.
   '& li + li::before': {
     content: '""',
     position: 'absolute',
@@ -70,15 +70,15 @@ const Waiting = () => (
 );
 
 interface CertificateChainListProps {
-  /** The certificate itself first, its root last; nothing while it is being looked for. */
+  /** From the certificate itself to its root; undefined while it is loading. */
   readonly chain: readonly PkiItem[] | undefined;
-  /** The thumbprint of the certificate whose details are shown; the chain ends with it. That of the first member when left out. */
+  /** Thumbprint of the certificate whose details are shown, by default the first one of `chain`. The list ends with it. */
   readonly shown?: string;
   /** Shows the details of a member. */
   readonly onOpen?: (member: PkiItem) => void;
 }
 
-/** From the root down to the certificate that is shown, each with its verdict and the reason. */
+/** Lists a certificate chain from the root down to the shown certificate, with verdicts and reasons. */
 export function CertificateChainList({ chain, shown = chain?.[0]?.hash, onOpen }: CertificateChainListProps) {
   const place = chain?.findIndex(({ hash }) => hash === shown) ?? -1;
   const members = place === -1 ? [] : chain!.slice(place).toReversed();

@@ -21,19 +21,19 @@ import { useCertificateChain } from './useCertificateChain';
 import { useOpenedInfo } from './useOpenedInfo';
 
 interface CertificateDetailsViewProps {
-  /** What is selected in the list. */
+  /** The certificate selected in the list. */
   readonly certsForRender?: PkiItem;
-  /** Of the tab that shows it. */
+  /** Route of the tab that shows the panel. */
   readonly fullRoute: string;
 }
 
-/** The panel beside a list of certificates: all about the selected one. An issuer that is clicked lies over it. */
+/** Details of the certificate selected in a list. A click on an issuer shows the details of the issuer instead. */
 export function CertificateDetailsView({ certsForRender, fullRoute }: CertificateDetailsViewProps) {
   const dispatch = useAppDispatch();
   const chain = useCertificateChain(certsForRender, fullRoute);
   const [openedFrom, setOpenedFrom] = useState<string>();
   const isSame = openedFrom !== undefined && openedFrom === certsForRender?.hash;
-  // Whoever selects another certificate wants to see that one.
+  // Closes the details of an issuer when another certificate is selected.
   if (openedFrom !== undefined && !isSame) setOpenedFrom(undefined);
   const info = useOpenedInfo(fullRoute);
   const opened = isSame ? info : undefined;
@@ -41,7 +41,7 @@ export function CertificateDetailsView({ certsForRender, fullRoute }: Certificat
   return (
     <>
       <Activity mode={opened ? 'hidden' : 'visible'}>
-        {/* What came of a test is old when the certificate is selected again. */}
+        {/* The `key` removes the result of a key test when another certificate is selected. */}
         <DetailsHead key={certsForRender.hash} certificate={certsForRender} chain={chain} route={fullRoute} />
         <PanelBody>
           <CertificateFacts certificate={certsForRender} />

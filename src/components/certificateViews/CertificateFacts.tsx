@@ -10,18 +10,18 @@ import { MoreButton } from './MoreButton';
 interface CertificateFactsProps {
   readonly certificate: PkiItem;
   readonly labelWidth?: number;
-  /** Stands in what has been unfolded already, below the line that tells until when it is good. */
+  /** For contact cards, where the user has already unfolded the details: shows all rows except the start of validity. */
   readonly isCompact?: boolean;
 }
 
-/** Owner, issuer and the certificate's own facts. What few people read is folded. */
+/** Lists owner, issuer and properties of a certificate. Less important rows are folded at first. */
 export function CertificateFacts({
   certificate,
   labelWidth = 164,
   isCompact = false,
 }: CertificateFactsProps) {
   const [isOpen, setOpen] = useState(isCompact);
-  // It is listed under a certificate of a minute that signs itself: issuer and dates of that mean nothing.
+  // A request is stored with a self-signed certificate that is valid for one minute, so its issuer and dates mean nothing.
   const isRequest = certificate.category === 'Request';
   const validity: readonly (readonly [label: string, value: string])[] = [
     ['Действителен c', longTime(certificate.notBefore)],

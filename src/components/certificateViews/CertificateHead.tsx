@@ -4,11 +4,11 @@ import { PanelHead } from '../common/panels/PanelHead';
 import { CertificateCategoryIcon } from './CertificateCategoryIcon';
 
 interface CertificateHeadProps {
-  /** With what is known now of its validity. */
+  /** The certificate with its current status. */
   readonly certificate: PkiItem;
-  /** Ends the title of one that does not hold. */
+  /** Title ending for an invalid certificate. */
   readonly notValid: string;
-  /** The check has ended, whether it has found out anything or not. */
+  /** The check has ended, even if it has failed. */
   readonly isChecked: boolean;
   readonly back?: () => void;
   readonly children: ReactNode;

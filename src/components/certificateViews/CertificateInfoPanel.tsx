@@ -17,19 +17,19 @@ import { useCertificateChain } from './useCertificateChain';
 
 interface CertificateInfoPanelProps {
   readonly certForRender: PkiItem;
-  /** Of the tab that shows it. */
+  /** Route of the tab that shows the panel. */
   readonly fullRoute: string;
-  /** Where the caller has the chain already. */
+  /** Left out, the panel loads the chain itself. */
   readonly certChain?: readonly PkiItem[];
-  /** It came with a letter, and may be kept with the certificates of other users. */
+  /** The certificate came with a letter, so the panel offers to save it among those of other users. */
   readonly isCertFromMailSign?: boolean;
-  /** That of the panel around. */
+  /** Close button of the surrounding panel. */
   readonly closeButton?: ReactNode;
 }
 
 /**
- * The details of a certificate, laid over the view in which `openCertificateInfo` was called. Its issuers open in its place;
- * the way back leads to that view.
+ * Details of a certificate, shown over the view that has called `openCertificateInfo`. A click on an issuer shows the details of
+ * the issuer instead; the back button returns to the view.
  */
 export function CertificateInfoPanel({
   certForRender,

@@ -14,7 +14,7 @@ const Lines = styled('span')(({ theme: { look, palette, typography } }) => ({
   '& .texts': { minWidth: 0 },
   '& .texts > * + *': { ...typography.caption, color: palette.text.secondary },
   '& .below > *, & .texts > *': { display: 'block' },
-  // The issuer's name gives way first.
+  // If the line is too long, only the issuer's name is cut, not the date.
   '& .texts > .beside': { display: 'flex', whiteSpace: 'pre' },
   '& .beside > * + *::before': { content: '" · "', color: palette.text.secondary },
   '& .broken': { color: look.status.bad.textOnTint },
@@ -22,13 +22,13 @@ const Lines = styled('span')(({ theme: { look, palette, typography } }) => ({
 
 interface CertificateLinesProps {
   readonly certificate: PkiItem;
-  /** Narrower than a row: issuer and date get lines of their own. */
+  /** For narrow cards: issuer and date are on separate lines. */
   readonly isInCard?: boolean;
-  /** What speaks against choosing it although it is valid. */
+  /** Warning about a valid certificate, for example that it is not for encryption. */
   readonly remark?: string;
 }
 
-/** Who has the certificate, who has issued it and until when it is good; for one that is not valid, why. */
+/** Shows owner, issuer and expiry date of a certificate, and the reason if it is not valid. */
 export function CertificateLines({ certificate, isInCard = false, remark }: CertificateLinesProps) {
   const { category, status, isUnproven, issuerFriendlyName, notAfter } = certificate;
   const verdict = status ? remark : verdictOf(certificate);

@@ -11,7 +11,7 @@ const List = styled('ol')(({ theme: { look, palette, typography } }) => ({
   padding: 0,
   '& li': { position: 'relative', display: 'flex', alignItems: 'flex-start', gap: 12, paddingBottom: 16 },
   '& li:last-child': { paddingBottom: 0 },
-  // From this picture to the next one.
+  // Line from this icon to the next one.
   '& li:not(:last-child)::before': {
     content: '""',
     position: 'absolute',

@@ -22,16 +22,16 @@ const Card = styled('article')(({ theme: { look } }) => ({
 
 interface ContactCertificateCardProps {
   readonly certificate: PkiItem;
-  /** Of the tab that shows it. */
+  /** Route of the tab that shows the card. */
   readonly fullRoute: string;
-  /** Takes it from the contact that is being edited. */
+  /** Removes the certificate from the contact. Set only in the contact editor. */
   readonly onRemove?: () => void;
 }
 
-/** One certificate of a contact, whose details unfold. */
+/** Card for one certificate of a contact. Its details are folded at first. */
 export function ContactCertificateCard({ certificate, fullRoute, onRemove }: ContactCertificateCardProps) {
   const [isOpen, setIsOpen] = useState(false);
-  // Of one that has to be imported first there is no chain, and the card says so itself: nobody needs a failure besides.
+  // A certificate that has to be imported first has no chain. Loading it would only add an error to what the card already says.
   const isMissing = useAppSelector((state) => isNotInStore(state, certificate));
   const chain = useCertificateChain(isMissing ? undefined : certificate, fullRoute);
   const { status, reason, isUnproven } = useAppSelector((state) =>

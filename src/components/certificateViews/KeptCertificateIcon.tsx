@@ -3,7 +3,7 @@ import { useAppSelector } from '../../store/state';
 import type { PkiItem } from '../../types/pkiItem';
 import { CertificateCategoryIcon } from './CertificateCategoryIcon';
 
-/** The small sign of a certificate that a contact keeps, with what is known of it now. */
+/** Small icon for a certificate that is stored in a contact, with its current status. */
 export function KeptCertificateIcon({ certificate }: { readonly certificate: PkiItem }) {
   const { category, status, isUnproven } = useAppSelector((state) => asKeptNow(state, certificate));
   return <CertificateCategoryIcon category={category} status={status} isUnproven={isUnproven} size={20} />;

@@ -32,7 +32,7 @@ interface KeyTestLineProps {
   readonly close: () => void;
 }
 
-/** What came of the test of a private key, above the head of the certificate's panel. */
+/** Result of a private key test, shown above the details of the certificate. */
 export function KeyTestLine({ result, close }: KeyTestLineProps) {
   const [status, text] = answer(result);
   return (

@@ -20,7 +20,7 @@ interface MoreButtonProps {
   readonly onToggle: () => void;
 }
 
-/** Unfolds what few people read. */
+/** Shows and hides further details. */
 export const MoreButton = ({ isOpen, onToggle }: MoreButtonProps) => (
   <Line type="button" aria-expanded={isOpen} onClick={onToggle}>
     Подробнее

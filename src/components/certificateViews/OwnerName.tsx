@@ -4,7 +4,7 @@ import type { PkiItem } from '../../types/pkiItem';
 
 const Detail = styled('span')(({ theme: { palette } }) => ({ color: palette.text.secondary }));
 
-/** Whose a certificate is, told apart from others of the same name. */
+/** Shows the owner of a certificate, with a detail that distinguishes certificates of the same name. */
 export function OwnerName({ certificate }: { readonly certificate: PkiItem }) {
   const detail = ownerDetail(certificate);
   return (

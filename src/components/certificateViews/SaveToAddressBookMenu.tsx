@@ -26,11 +26,11 @@ const saveCertificate = (certificate: PkiItem, routeName: string): AppThunk<Prom
 interface SaveToAddressBookMenuProps {
   readonly certificate: PkiItem;
   readonly route: string;
-  /** What "Обновить" does; without it all certificates are read anew. */
+  /** Called by the menu entry "Обновить". By default, it reads all certificates again. */
   readonly refresh?: () => void;
 }
 
-/** For a certificate that came with a letter or a contact: it can be kept with those of other users. */
+/** Menu for a certificate from a letter or contact. It offers to save the certificate among those of other users. */
 export function SaveToAddressBookMenu({ certificate, route, refresh }: SaveToAddressBookMenuProps) {
   const dispatch = useAppDispatch();
   const isKept = useAppSelector((state) =>

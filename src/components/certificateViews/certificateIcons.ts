@@ -1,6 +1,6 @@
 import { Building2, Contact, FileClock, IdCard, KeyRound, Landmark, ListX } from 'lucide-react';
 
-/** By category of the store, and for lists and keys. */
+/** Icons by certificate store, and for CRLs, requests and keys. */
 export const CERTIFICATE_ICONS = {
   MY: IdCard,
   AddressBook: Contact,

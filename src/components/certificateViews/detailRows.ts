@@ -5,7 +5,7 @@ type Row = readonly [label: string, value: string];
 
 const algorithm = (label: string, oid = ''): Row[] => (Object.hasOwn(OIDs, oid) ? [[label, OIDs[oid]!]] : []);
 
-/** What few people read of a certificate. */
+/** Less important properties of a certificate, which are folded at first. */
 export const detailRows = (certificate: PkiItem): readonly Row[] => [
   ['Серийный номер', certificate.serial ?? ''],
   ...algorithm('Алгоритм подписи', certificate.signatureAlgorithm),

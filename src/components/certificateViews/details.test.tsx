@@ -101,7 +101,7 @@ it('shows what came of the test of a key beside the certificate of that key alon
   await press('Протестировать');
   await act(async () => answers[1]!(other));
   expect(screen.getByRole('status').textContent).toBe('Контейнер закрытого ключа доступен');
-  // The key may have gone by the time when somebody comes back.
+  // The key may have been deleted since the test, so the old result must not come back.
   rerender(view(own));
   rerender(view(other));
   expect(screen.queryByRole('status')).toBeNull();

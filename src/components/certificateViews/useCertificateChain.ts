@@ -8,15 +8,15 @@ import type { PkiItem } from '../../types/pkiItem';
 type Chain = readonly PkiItem[];
 
 /**
- * The certificate with its issuers, each checked; nothing until they are there. Asked for again whenever the list of
- * certificates has been loaded, and when it is time to look anew at all that rests on them. Failures are told in the tab of `route`.
+ * Returns a certificate and its issuers with their verdicts; undefined while they are loading. Loads them again after each reload
+ * of the certificate list and each change of `storesChangedAt`. Errors are shown in the tab `route`.
  */
 export function useCertificateChain(certificate: PkiItem | undefined, route: string): Chain | undefined {
   const dispatch = useAppDispatch();
   const isListLoading = useAppSelector((state) => state.certificate.isCertificatesLoading);
   const storesChangedAt = useAppSelector((state) => state.certificate.storesChangedAt);
   const [loaded, setLoaded] = useState<{ readonly of: string; readonly chain: Chain }>();
-  // The record changes with each check, the certificate does not.
+  // An id, because each check replaces the record of the certificate.
   const wanted = certificate && (certificate.hash ?? certificate.id ?? '');
 
   const show = useEffectEvent((chain: Chain, failure?: unknown) => {
@@ -24,10 +24,10 @@ export function useCertificateChain(certificate: PkiItem | undefined, route: str
     const [own] = chain;
     const { hash, status, reason, isUnproven } = own ?? {};
     if (hash && status !== undefined) {
-      // Lists say the same as the chain, at the same time.
+      // Updates the status in all lists, so that they show the same as the chain.
       dispatch(certificatesActions.setUserCertsStatuses([{ hash, status, reason, isUnproven }]));
     }
-    // Of the certificate itself more is known than its own text tells, such as whose it is.
+    // `certificate` has more properties than `own`, for example whether it is a personal certificate.
     setLoaded({
       of: wanted!,
       chain: own ? [{ ...own, ...certificate, status, reason, isUnproven }, ...chain.slice(1)] : [],

@@ -1,6 +1,6 @@
 import type { PkiItem } from '../../types/pkiItem';
 
-/** What is said of a certificate that is not valid: broken is only one against which something speaks. */
+/** Word for a certificate that is not valid, or whose revocation status is unknown. */
 export const notValidWord = ({ isUnproven }: PkiItem): string =>
   isUnproven ? 'Не проверен' : 'Недействителен';
 

@@ -14,15 +14,14 @@ import { useLast } from '../common/dialogs/useLast';
 import { useSavedForm } from '../common/fields/useSavedForm';
 import { useTabRoute } from '../shell/tabPlace';
 
-/** What is exported. */
 export interface KeyExport {
   readonly certificate: PkiItem;
-  /** The private key may leave its container; nothing when nobody can tell. */
+  /** Whether the private key can be exported; undefined if that is unknown. */
   readonly canTakeKey: boolean | undefined;
 }
 
 interface CertificateExportDialogProps {
-  /** The dialog is open while there is something to export. */
+  /** The dialog is open while this is defined. */
   readonly of: KeyExport | undefined;
   readonly close: () => void;
 }

@@ -18,7 +18,7 @@ const SECTIONS: readonly (readonly [CertificateSection, string, LucideIcon])[] =
   ['KEYS', 'Ключи', CERTIFICATE_ICONS.KEYS],
 ];
 
-/** The sections of the screen, and the ways to a new certificate. */
+/** Sections of the certificates screen, and a menu for adding certificates. */
 export function CertificateMenu() {
   const dispatch = useAppDispatch();
   const chosen = useAppSelector(({ certificate }) => certificate.menuChoosed);

@@ -5,11 +5,11 @@ interface CertificateSignProps {
   readonly category?: string;
   readonly status: PkiItem['status'];
   readonly isUnproven?: boolean;
-  /** What the picture says, in words. */
+  /** The status in words, for the tooltip and for screen readers. */
   readonly verdict: string;
 }
 
-/** The picture that begins a row of a list; its words show under the pointer. */
+/** Icon at the start of a table row, with its verdict as a tooltip. */
 export const CertificateSign = ({ category, status, isUnproven, verdict }: CertificateSignProps) => (
   <span role="img" aria-label={verdict} data-tip={verdict} style={{ display: 'flex' }}>
     <CertificateCategoryIcon category={category} status={status} isUnproven={isUnproven} />

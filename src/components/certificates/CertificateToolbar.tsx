@@ -26,7 +26,7 @@ const ALL: readonly CertificateSection[] = ['MyAll', 'AddressBook', 'CaAndRoot',
 const isEnough = (count: number, takes: CertificateAction['takes'] = 'one'): boolean =>
   takes === 'none' || (takes === 'one' ? count === 1 : count > 0);
 
-/** What can be done with the chosen rows: the ticked ones, or else the selected one. */
+/** Buttons for the ticked rows or, if there are none, for the selected one. */
 export function CertificateToolbar() {
   const dispatch = useAppDispatch();
   const areas = useAreas();

@@ -5,7 +5,7 @@ import { RefreshButton } from '../certificateViews/RefreshButton';
 import { RefreshIconButton } from '../common/actions/RefreshIconButton';
 import { useTabRoute } from '../shell/tabPlace';
 
-/** Beside the title: reads anew what the shown section lists. */
+/** Button beside the title that reloads the open section. */
 export function CertificatesRefreshButton() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();

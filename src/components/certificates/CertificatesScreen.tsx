@@ -40,7 +40,7 @@ export function CertificatesScreen() {
   );
 }
 
-/** Tells about the selected row; the toolbar shows and hides it. */
+/** Details of the selected row. A toolbar button shows and hides the panel. */
 function CertificateSidePanel() {
   const route = useTabRoute();
   const isShown = useAppSelector(({ user }) => user.showRightPanel);

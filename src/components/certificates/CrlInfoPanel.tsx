@@ -9,7 +9,6 @@ import { PanelSection } from '../common/panels/PanelSection';
 import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';
 import { crlVerdict } from './CrlTable';
 
-/** All about the selected revocation list. */
 export function CrlInfoPanel({ certificate: list }: { readonly certificate?: PkiItem }) {
   if (!list) return <EmptyTabPlaceholder tab="certificateInfo" />;
   const { signatureAlgorithm = '', lastUpdate, nextUpdate } = list;

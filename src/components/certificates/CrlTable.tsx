@@ -48,7 +48,7 @@ const COLUMNS: readonly FieldColumn<PkiItem>[] = [
   },
 ];
 
-/** The revocation lists of all stores. */
+/** Table of the CRLs from all stores. */
 export const CrlTable = () => (
   <DataTable
     name="revocationLists"

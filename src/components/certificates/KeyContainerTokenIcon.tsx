@@ -1,6 +1,6 @@
 import { useTheme } from '@mui/material/styles';
 
-/** The private key of a certificate is here: a key on a stick. */
+/** A USB token. It marks certificates whose private key is on this computer. */
 export const KeyContainerTokenIcon = () => (
   <span role="img" aria-label="Есть закрытый ключ" data-tip="Есть закрытый ключ" style={{ display: 'flex' }}>
     <svg

@@ -32,26 +32,26 @@ function namesOf(items: readonly PkiItem[], listed: readonly PkiItem[]): readonl
   const words = certificatesInWords(items, sameStore);
   return items.map(({ type, subjectFriendlyName, issuerFriendlyName, issuerName, lastUpdate }, i) => {
     const issuer = issuerFriendlyName || issuerName;
-    // An authority issues a new list every day.
+    // A CA issues a new CRL every day, so the date is needed to tell them apart.
     if (type === 'CRL') return `${issuer} от ${shortTime(lastUpdate)}`;
     return subjectFriendlyName ? words[i] : issuer;
   });
 }
 
 interface RemoveCertificateDialogProps {
-  /** Certificates, requests or revocation lists; the dialog is open while there are some. */
+  /** Certificates, requests or CRLs to delete. The dialog is open while this is defined. */
   readonly certificates: readonly PkiItem[] | undefined;
   readonly close: () => void;
 }
 
-/** Asks before rows go, and of a single certificate whether its private key is to go with it. */
+/** Asks for confirmation before rows are deleted. For a single certificate, also offers to delete its private key. */
 export function RemoveCertificateDialog({ certificates, close }: RemoveCertificateDialogProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const all = useLast(certificates) ?? NONE;
   const [shown = {}, ...others] = all;
   const [isKeyToo, setIsKeyToo] = useState(false);
-  // A renewed certificate may need the same key.
+  // The key must stay if another certificate uses it, for example a renewed one.
   const listed = useAppSelector(({ certificate }) => certificate.userCertsList);
   const keySharer = listed.find(
     ({ category, key, hash }) => category === 'MY' && key === shown.key && hash !== shown.hash,
@@ -60,7 +60,7 @@ export function RemoveCertificateDialog({ certificates, close }: RemoveCertifica
   const { words, ...titles } = TEXTS[shown.type === 'CRL' ? 'list' : 'certificate'];
   const hasOwnKey = isOne && shown.category === 'MY' && Boolean(shown.key);
   const isKeyToGo = isKeyToo && hasOwnKey && keySharer === undefined;
-  // Not while they go: each that does changes the list.
+  // Computed only while the dialog is open, because each deletion changes `listed`.
   const named = useMemo(() => certificates && namesOf(certificates, listed), [certificates, listed]);
   const names = useLast(named) ?? [];
   const usage = isOne

@@ -12,7 +12,7 @@ import { theme } from '../theme/theme';
 import { CertificateSign } from './CertificateSign';
 import { KeyContainerTokenIcon } from './KeyContainerTokenIcon';
 
-/** Time enough to request a new certificate. */
+/** 30 days, which is enough time to request a new certificate. */
 const EXPIRES_SOON = 30 * ONE_DAY;
 
 function GoodUntil({ moment }: { readonly moment: Moment }) {
@@ -28,7 +28,7 @@ function GoodUntil({ moment }: { readonly moment: Moment }) {
   );
 }
 
-/** Of every list of certificates in this section. */
+/** Columns for all sections that list certificates. */
 export const CERTIFICATE_COLUMNS: readonly FieldColumn<PkiItem>[] = [
   {
     id: 'subjectFriendlyName',
@@ -60,7 +60,7 @@ export const CERTIFICATE_COLUMNS: readonly FieldColumn<PkiItem>[] = [
     minWidth: 190,
     isQuiet: true,
     besidePanel: false,
-    // The program makes a certificate of one minute for each request: its end means nothing.
+    // A request is stored with a certificate that is valid for one minute, so its end date means nothing.
     cell: ({ notBefore, notAfter, category }) =>
       category === 'Request'
         ? notBefore && `Создан ${columnTime(notBefore)}`

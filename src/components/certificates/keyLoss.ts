@@ -1,3 +1,3 @@
-/** Said before a private key is removed: texts of letters may have been kept, but nothing else. */
+/** Warning before a private key is deleted. It does not mention the texts of letters, which may be stored decrypted. */
 export const KEY_LOSS =
   'Документы и вложения писем, которые зашифрованы для этого сертификата, больше нельзя будет открыть.';

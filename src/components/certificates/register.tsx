@@ -26,7 +26,7 @@ const openSection: AppThunk = (dispatch, getState) =>
     }),
   );
 
-/** Without the provider there is nothing to list, and the screen says only that. */
+/** Without the crypto provider, the screen shows only a placeholder. */
 const hasProvider = (state: RootState): boolean => !selectIsProviderMissing(state);
 
 const certificates: Area = {

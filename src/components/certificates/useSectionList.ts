@@ -8,7 +8,7 @@ import { useSelectedRow } from '../common/table/useSelectedRow';
 
 const idOf = ({ id }: PkiItem): string => id!;
 
-/** What the chosen section lists, as its `DataTable` takes it. */
+/** Returns the props of the `DataTable` that lists the open section. */
 export function useSectionList(columns: readonly FieldColumn<PkiItem>[]) {
   const dispatch = useAppDispatch();
   const menuChoosed = useAppSelector(({ certificate }) => certificate.menuChoosed);

@@ -9,13 +9,13 @@ const Grip = styled('span')(({ theme: { look } }) => ({
 }));
 
 interface DragGripProps {
-  /** What is moved, for screen readers. */
+  /** Names the moved entry, for screen readers. */
   readonly name: string;
-  /** Up (-1) or down (1), by the arrow keys. */
+  /** Called on the arrow keys: -1 moves the entry up, 1 moves it down. */
   readonly onStep: (by: -1 | 1) => void;
 }
 
-/** By it an entry of a short list is dragged to another place; the entry itself is `draggable`. */
+/** The handle by which the user drags an entry of a short list. The entry itself must be `draggable`. */
 export const DragGrip = ({ name, onStep }: DragGripProps) => (
   <Grip
     role="button"

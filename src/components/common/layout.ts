@@ -1,12 +1,12 @@
 import { styled } from '@mui/material/styles';
 
-/** Parts of a screen side by side, such as its drawer, its list and a panel; takes the room that is left. */
+/** Flex row for the parts of a screen, such as its drawer, its list and a panel. Fills the remaining space. */
 export const SideBySide = styled('div')({ flex: 1, display: 'flex', minWidth: 0, minHeight: 0 });
 
-/** Parts of a screen below each other, such as a toolbar and its list; takes the room that is left. */
+/** Flex column for the parts of a screen, such as a toolbar and its list. Fills the remaining space. */
 export const Stacked = styled(SideBySide)({ flexDirection: 'column' });
 
-/** What scrolls below the head of a panel. */
+/** The scrolling content of a panel, below its head. */
 export const PanelBody = styled('div')(({ theme: { look, typography } }) => ({
   ...typography.body2,
   flex: 1,

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useState } from 'react';
 
-/** Whether something of a scrolled element's content lies beyond its left and right edge. */
+/** Returns whether more content can be scrolled into view at the left and at the right edge of an element. */
 export function useHiddenSides(scroller: RefObject<HTMLElement | null>) {
   const [hidden, setHidden] = useState({ left: false, right: false });
   useEffect(() => {
@@ -13,7 +13,7 @@ export function useHiddenSides(scroller: RefObject<HTMLElement | null>) {
     };
     const observer = new ResizeObserver(measure);
     observer.observe(element);
-    // The element's content grows and shrinks as well: tabs come and go, columns change their width.
+    // The width of the content changes, too, when tabs open or close or columns are resized.
     const changes = new MutationObserver(measure);
     changes.observe(element, { childList: true });
     if (element.firstElementChild) observer.observe(element.firstElementChild);

@@ -1,4 +1,4 @@
 import useMediaQuery from '@mui/material/useMediaQuery';
 
-/** Whether the window has to save room, as on small screens. */
+/** Whether the window is so narrow that screens must save space. */
 export const useIsNarrowWindow = (): boolean => useMediaQuery('(max-width: 1199px)');

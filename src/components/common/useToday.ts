@@ -8,5 +8,5 @@ function onLook(look: () => void): () => void {
   return () => clearInterval(timer);
 }
 
-/** Whatever says "today" is drawn anew after midnight, also when the computer has slept through it. */
+/** Returns the current date and renders the component again after midnight, even if the computer was asleep then. */
 export const useToday = (): string => useSyncExternalStore(onLook, today);

@@ -12,7 +12,7 @@ interface AddRecipientsPanelProps {
   readonly close: () => void;
 }
 
-/** Each tick changes the letter at once. */
+/** Panel for choosing recipients. Each tick adds or removes a recipient at once. */
 export function AddRecipientsPanel({ index, type, isOpen, close }: AddRecipientsPanelProps) {
   const dispatch = useAppDispatch();
   const entries = useAppSelector(({ messages }) => messages.messageDrafts[index]?.message[type]) ?? [];

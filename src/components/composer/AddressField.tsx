@@ -31,26 +31,27 @@ const ALL: Suggestion = { kind: 'all', name: 'Показать все конта
 
 const nameOnCard = (contact: ContactEntry): string => wholeNameOf(contact) || contact.fullName;
 
-/** Its name tells who is meant of several with the same address. */
+/** Returns a recipient in the form "Анна" <anna@office.ru>. The name tells apart people with the same address. */
 const entryOf = ({ kind, name, email }: Suggestion): string =>
   kind === 'person' ? personWithAddress(name, email) : email;
 
-/** So many people are drawn at once, at the end of the field, where it is typed. */
+/** With more recipients than this, only those at the end of the field are rendered at first, because the user types there. */
 const FEW = 100;
-/** About the size of a person in the field. */
+/** Approximate size of a recipient in the field, in pixels. */
 const CHIP = { width: 160, height: 32 };
 
-/** The separator after an address ends it. */
+/** Matches text that ends with a complete address, followed by a space, comma or semicolon. */
 const IS_ENDED = /@[^\s,;]*[^\s,;][\s,;]$/;
 const HOLDS_MANY = /[,;\n\r\t]/;
 
-/** As wide as the avatars around it. */
+/** Takes as much space as the avatars of the other suggestions. */
 const ICON = { size: 20, style: { flexShrink: 0, margin: '0 6px' } };
 
 const SUGGESTIONS: SxProps<Theme> = ({ look, typography }) => ({
-  // The library gives it the width of the whole line: what stands at its end would be covered.
+  // The library makes the list as wide as the whole line, which would cover the links at the right.
   width: '420px !important',
-  // All of them where there is room; in a low or magnified window they scroll above the buttons of the letter.
+  // Usually high enough for all suggestions. In a low or zoomed window the list scrolls, or else it would cover the buttons below
+  // the letter.
   '& .MuiAutocomplete-listbox': { maxHeight: 'max(112px, calc(100vh - 192px))' },
   '& .MuiListItemText-primary': typography.body2,
   '& .MuiListItemText-secondary': typography.caption,
@@ -61,25 +62,25 @@ const SUGGESTIONS: SxProps<Theme> = ({ look, typography }) => ({
 interface AddressFieldProps {
   readonly label: string;
   readonly autoFocus?: boolean;
-  /** Addresses alone or as letters name people: "Анна" <anna@office.ru>. */
+  /** Addresses, with or without a name: "Анна" <anna@office.ru>. */
   readonly entries: readonly string[];
-  /** Correspondents of the last days, as letters name them. */
+  /** The latest correspondents of the account, in the same form. */
   readonly recent: readonly string[];
-  /** The account that writes: the letter can be for itself. */
+  /** Address of the sending account. It is suggested too, because users write letters to themselves. */
   readonly ownEmail?: string;
-  /** Stands before the entries, for others that are not shown. */
+  /** Contact group, shown as one recipient before the entries. `entries` does not contain its members. */
   readonly group?: { readonly name: string; readonly unfold: () => void };
-  /** So many are shown while nobody works in the field; all when left out. */
+  /** Number of entries that are shown while the field has no focus; all if undefined. */
   readonly limit?: number;
-  /** Several can stand in one text. */
+  /** `text` can contain several recipients. */
   readonly add: (text: string) => void;
-  /** An entry, or the name of the group. */
+  /** `entry` can also be the name of the group. */
   readonly remove: (entry: string) => void;
   readonly change: (entry: string, email: string) => void;
   readonly showAll: () => void;
 }
 
-/** People's addresses: typed, pasted, or chosen from those who are known. */
+/** Field for recipients. They can be typed, pasted, or chosen from suggestions. */
 export function AddressField({
   label,
   autoFocus,
@@ -107,7 +108,7 @@ export function AddressField({
   };
 
   function suggestions(): readonly Suggestion[] {
-    // Directories write names as they like, with the surname first or last.
+    // Compare word by word, because directories put the surname first or last.
     const words = foldText(text).split(' ');
     const chosen = new Set(entries.map(keyOf));
     const offered = new Set<string>();
@@ -115,7 +116,7 @@ export function AddressField({
     const offer = (kind: Suggestion['kind'], name: string, email: string, searched?: string): void => {
       const known = searched ?? foldText(`${name} ${email}`);
       if (!words.every((word) => known.includes(word))) return;
-      // Each of several who share the address, but for those who stand there already.
+      // Suggest all people who share the address, except those who are already recipients.
       const key = keyOf(entryOf({ kind, name, email }));
       if (offered.has(key) || chosen.has(key)) return;
       offered.add(key);
@@ -126,7 +127,7 @@ export function AddressField({
     const people = text.trim() ? [] : recent.map(personIn);
     for (const { name, email } of people) {
       if (found.length >= most) break;
-      // Whoever was written to by his address alone has his name on his card.
+      // If the earlier letter had only an address, take the name from the contact.
       const [card] = name === email ? (everybody.get(email.toLowerCase()) ?? []) : [];
       offer('person', card ? nameOnCard(card) : name, email);
     }
@@ -138,7 +139,7 @@ export function AddressField({
     return [...found, ALL];
   }
 
-  /** A name alone reaches nobody: whoever ends it means the only person it leaves in the list. */
+  /** Returns the only suggested person if the user has typed a name without an address. Otherwise returns the text. */
   function meantBy(typed: string): string {
     const [person, other] = isOpen && !typed.includes('@') ? suggestions() : [];
     return person?.kind === 'person' && other === ALL ? entryOf(person) : typed;
@@ -158,7 +159,7 @@ export function AddressField({
       onOpen={(event) => {
         const { target } = event;
         if (isBackFromPanel(event)) return;
-        // The list would cover the next line once an address has ended: it waits for the next letter.
+        // After a complete address, the list opens only when the user types on, because it covers the next line.
         if (!(target instanceof HTMLInputElement && IS_ENDED.test(target.value))) setIsOpen(true);
       }}
       onClose={() => setIsOpen(false)}
@@ -191,7 +192,7 @@ export function AddressField({
       }}
       onPaste={(event) => {
         const pasted = event.clipboardData.getData('text');
-        // A field of one line would join the lines of a list.
+        // Read a pasted list here, because the browser would join its lines.
         if (!(event.target instanceof HTMLInputElement) || !HOLDS_MANY.test(pasted.trim())) return;
         event.preventDefault();
         add(`${text}${pasted}`);
@@ -216,7 +217,8 @@ export function AddressField({
       }}
       renderValue={(chosen, getItemProps) =>
         chosen.map((entry, place) => {
-          // The field's own keys and actions go by place, and places change while an address is being corrected.
+          // Replace the key and the delete action of the library, because they use the index, which changes while an address is
+          // edited.
           const { key: _key, onDelete: _remove, ...chip } = getItemProps({ index: place });
           const own = String(entry);
           return group && place === 0 ? (
@@ -247,7 +249,8 @@ export function AddressField({
             flexWrap: 'wrap',
             gap: 1,
             '& input': { flex: 1, minWidth: 120 },
-            // The library lets a chip fill the line, and gives it other gaps once a key has chosen one.
+            // Overrides the library, where a recipient can fill the whole line and gets other margins when it is selected with
+            // the keyboard.
             '&& .MuiAutocomplete-tag': { m: 0, maxWidth: 440 },
           }}
         />

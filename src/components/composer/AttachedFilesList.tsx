@@ -22,7 +22,7 @@ const List = styled('section')(({ theme: { look, palette, typography } }) => ({
   ...typography.body2,
   display: 'flex',
   flexDirection: 'column',
-  // In a low window the text and the buttons below come first.
+  // In a low window, the list of files shrinks first, not the text or the buttons below.
   minHeight: 40,
   overflow: 'hidden',
   padding: '0 24px 12px 60px',
@@ -45,7 +45,9 @@ const List = styled('section')(({ theme: { look, palette, typography } }) => ({
 
 const NONE: readonly AttachedFile[] = [];
 
-/** The files that go with a letter; pictures of its text are not among them. They are not drawn anew with each letter typed. */
+/**
+ * Attachments of a letter, without the pictures in its text. Memoized, so that typing in the letter does not render them again.
+ */
 export const AttachedFilesList = memo(function AttachedFilesList({ index }: { readonly index: string }) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();

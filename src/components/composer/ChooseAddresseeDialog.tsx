@@ -6,7 +6,7 @@ import { RadioLines } from '../common/fields/RadioLines';
 import { useLast } from '../common/dialogs/useLast';
 
 interface ChooseAddresseeDialogProps {
-  /** The dialog is open while there is one. */
+  /** The dialog is open while this is defined. */
   readonly choice: RecipientChoice | undefined;
   readonly choose: (choice: RecipientChoice, name: string) => void;
   readonly close: () => void;

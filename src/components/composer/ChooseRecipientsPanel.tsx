@@ -17,9 +17,9 @@ import { TopBarDrawer } from '../shell/topBar/TopBarDrawer';
 interface ChooseRecipientsPanelProps {
   readonly isOpen: boolean;
   readonly close: () => void;
-  /** The choice counts only once it is confirmed; without this each tick counts at once. */
+  /** Called when the user confirms the choice. If undefined, the panel has no buttons, and each tick takes effect at once. */
   readonly accept?: () => void;
-  /** People are given as letters name them: several can have the same address. */
+  /** `entry` has a name and an address, because several people can have the same address. */
   readonly isChosen: (entry: string) => boolean;
   readonly add: (entries: readonly string[]) => void;
   readonly remove: (entries: readonly string[]) => void;
@@ -28,7 +28,7 @@ interface ChooseRecipientsPanelProps {
 const entriesOf = (contact: ContactEntry): readonly string[] =>
   emailsOf(contact).map((email) => personWithAddress(wholeNameOf(contact), email));
 
-/** People of the local address books, alone or whole groups of them. */
+/** Panel for choosing contacts, or whole groups, from the local address books. */
 export function ChooseRecipientsPanel({
   isOpen,
   close,
@@ -51,14 +51,14 @@ export function ChooseRecipientsPanel({
   );
   const areAllTicked = found.length > 0 && found.every(isTicked);
 
-  // Thousands at once: each for itself would change the whole list anew.
+  // Changes all contacts in one step, because thousands of single steps would each update the list.
   const change = (contacts: readonly ContactEntry[], isWanted: boolean): void =>
     (isWanted ? add : remove)(
       contacts.filter((contact) => isTicked(contact) !== isWanted).flatMap(entriesOf),
     );
   return (
     <TopBarDrawer isOpen={isOpen} close={close} title="Добавить получателей" width={600}>
-      {/* The list scrolls by itself: it draws the people in view alone, of many thousands. */}
+      {/* The list itself scrolls, because it renders only the people in view. */}
       <PanelBody sx={{ display: 'flex', flexDirection: 'column', overflow: 'hidden' }}>
         <SearchField autoFocus value={searchString} onChange={setSearchString} />
         <TickLine

@@ -11,7 +11,7 @@ const Line = styled('div')(({ theme: { look, palette, typography } }) => ({
   padding: '6px 24px 6px 60px',
   borderBottom: `1px solid ${look.line.soft}`,
   backgroundColor: look.surface.paper,
-  // Beside the first of several lines.
+  // Aligned with the first line if there are several.
   '& > .label, & > .end': { alignSelf: 'flex-start', lineHeight: '36px' },
   '& > .label': { flex: '0 0 96px', color: palette.text.secondary },
   '& > .end': { display: 'flex', alignItems: 'center', gap: 8, flexShrink: 0, height: 36 },
@@ -24,7 +24,7 @@ interface ComposerLineProps {
   readonly end?: ReactNode;
 }
 
-/** One line above the text of a letter. */
+/** A line above the text of the letter, such as the subject. */
 export const ComposerLine = ({ label, children, end }: ComposerLineProps) => (
   <Line>
     <span className="label">{label}</span>

@@ -30,7 +30,7 @@ const Bar = styled('div')(({ theme: { look } }) => ({
   '& .on': { backgroundColor: look.surface.paper },
 }));
 
-/** Files, reports and protection of a letter, and how its text looks. */
+/** Toolbar for attachments, reports, protection and text formatting. */
 export function ComposerToolbar({ index }: { readonly index: string }) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
@@ -135,7 +135,7 @@ export function ComposerToolbar({ index }: { readonly index: string }) {
         editorKey={index}
         besideKey={signatureEditor(index)}
         kind="letter"
-        // Not the stored draft: each save puts another one in its place.
+        // Not the id of the stored draft, because each save replaces the draft.
         pictureOwner={{ isNewMessage: true, messageId: index }}
         onPicture={(cid) => dispatch(keepInserted(index, cid))}
       />

@@ -55,7 +55,7 @@ const Paper = styled('div')(({ theme: { look } }) => ({
   flexDirection: 'column',
   minHeight: 64,
   overflowY: 'auto',
-  // The first paragraph brings a gap of its own.
+  // The margin of the first paragraph is added to this.
   padding: '6px 0 16px',
   backgroundColor: look.surface.paper,
   cursor: 'text',
@@ -63,14 +63,19 @@ const Paper = styled('div')(({ theme: { look } }) => ({
   '& > .quoted': { flexShrink: 0, padding: '16px 24px 0 60px' },
 }));
 
-/** Whoever ends his session has stopped writing just before, and the end may take the browser first. */
+/**
+ * Delay after a change before the letter is stored. It is short, because the system may end the browser when the user logs off.
+ */
 const NOTED_AFTER_MS = 500;
 
 const HAS_CHANGED = {
   notice: 'Письмо изменилось, пока готовилось к отправке. Проверьте его и отправьте ещё раз',
 };
 
-/** `asked` is what the user wanted to send. What he has changed since is not checked, and maybe only half written. */
+/**
+ * Returns the `obstacle` that keeps a letter from being sent, if there is one. `asked` is the letter as it was when the user
+ * pressed "Отправить". If it has changed since, it is not sent, because the changes were not checked.
+ */
 const check =
   (
     index: string,
@@ -80,13 +85,13 @@ const check =
   async (dispatch, getState) => {
     const checked = await dispatch(checkCertificatesOf(index));
     const now = dispatch(readAsShown(index));
-    // A file that was added since would be left behind.
+    // A file that is still being attached would be missing in the sent letter.
     const hasChanged = now && (now !== asked || index in getState().messages.filesToCome);
     const obstacle = hasChanged ? HAS_CHANGED : checkBeforeSending(getState(), index, answers, checked);
     return { ...checked, obstacle };
   };
 
-/** A letter that is being written: a new one, an answer, or a draft. */
+/** Screen for writing a letter: a new one, an answer, or a draft. */
 export function MessageComposer() {
   const dispatch = useAppDispatch();
   const index = useTabKey();
@@ -106,7 +111,7 @@ export function MessageComposer() {
   const isOrdered = useAppSelector(
     (state) => selectCommand(state, 'newLetter', index)?.parsedURL.isLocal === false,
   );
-  // The letter of a web service comes when it will: whoever is typing in another one must not go on in this.
+  // A web service can open a letter at any time. It must not take the focus, because the user may be typing in another letter.
   const [beginsInText] = useState(() => !isOrdered && Boolean(draft?.message.To?.some(Boolean)));
 
   const begin = useEffectEvent(() => {
@@ -126,7 +131,7 @@ export function MessageComposer() {
   if (!draft) return null;
 
   async function send(agreed: Answers): Promise<void> {
-    // At once: in a tab that is left meanwhile nobody takes the text over.
+    // Must come before the first `await`: if the user leaves the tab, its editor no longer passes on the text.
     handOverText(index);
     const asked = dispatch(readAsShown(index));
     const visit = tabSignal(route);
@@ -152,10 +157,11 @@ export function MessageComposer() {
   async function agree({ question: to, subject, agreements = [] }: SendQuestion): Promise<void> {
     const agreed = { ...answers, [to]: subject };
     if (to === 'noPersonCert') dispatch(messagesActions.changeSendSigned({ index, value: false }));
-    // An empty letter is asked about each time, and never after another question.
+    // The answer about an empty letter is not stored, so that the question is asked each time.
     else if (to !== 'isEmpty') setAnswers(agreed);
-    // First, or else the next check would find a part of them and ask about the rest.
+    // Save all agreements before the next check, or else it would ask again about some of them.
     await saveAgreements(agreements);
+    // Do not ask about an empty letter right after another question.
     await send({ ...agreed, isEmpty: EMPTY_LETTER.subject });
   }
 
@@ -169,7 +175,7 @@ export function MessageComposer() {
   return (
     <FileDropArea
       invitation="Перетащите файлы сюда"
-      // What is dropped on a letter that goes out just now would be left behind.
+      // Files that are dropped while the letter is being sent would not be sent with it.
       onDrop={
         isSending
           ? undefined
@@ -182,13 +188,13 @@ export function MessageComposer() {
         <Paper
           onContextMenu={offerLetterMenu}
           onClick={({ target, currentTarget }) => {
-            // A selection that ends there is to stay.
+            // The user has just selected text: keep the selection.
             if (getSelection()?.isCollapsed === false) return;
             const element = target as Element;
-            // The free paper around the texts.
+            // The empty space around the texts was clicked.
             if (element === currentTarget || element.parentElement === currentTarget)
               focusEditor(index, 'end');
-            // Lines that nobody can write in: what is typed next still belongs to the letter.
+            // The details of the certificate were clicked. They cannot be edited, so typing continues in the text of the letter.
             else if (element.closest('.signed') && !element.closest('button')) focusEditor(index);
           }}
         >

@@ -6,7 +6,7 @@ import { LetterFrame } from '../letter/LetterFrame';
 import { useTabRoute } from '../shell/tabPlace';
 import { parseVisibleHtml } from '../visibleHtml/parseVisibleHtml';
 
-/** The letter that an answer quotes, exactly as it will be sent. */
+/** Shows the letters that the draft quotes, exactly as they will be sent. */
 export function QuotedLetter({ index }: { readonly index: string }) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();

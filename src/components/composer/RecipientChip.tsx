@@ -16,7 +16,7 @@ interface RecipientChipProps {
   readonly change: (email: string) => void;
 }
 
-/** The pointer over it tells who it is; a click lets the address be put right. One that cannot be is red. */
+/** A recipient. Resting the pointer on it shows the address card; a click edits the address. Invalid addresses are red. */
 export function RecipientChip({ entry, remove, change, ...chip }: RecipientChipProps) {
   const { name, email } = personIn(entry);
   const known = useAppSelector((state) => selectAddressee(state, entry).contact);
@@ -38,7 +38,7 @@ export function RecipientChip({ entry, remove, change, ...chip }: RecipientChipP
     <AddressPopover name={name} email={email} contact={known ?? null} isShown={isShown} show={setIsShown}>
       <Chip
         {...chip}
-        // The card names him in full.
+        // No tooltip, because the address card shows the full name.
         data-tip=""
         variant="outlined"
         color={isRecipient(entry) ? 'default' : 'error'}
@@ -57,7 +57,7 @@ export function RecipientChip({ entry, remove, change, ...chip }: RecipientChipP
 
 interface AddressInputProps {
   readonly email: string;
-  /** Is called once: what has the focus loses it when it goes. */
+  /** Called once, although removing the focused input also causes a blur event. */
   readonly done: (typed: string) => void;
 }
 
@@ -74,9 +74,9 @@ function AddressInput({ email, done }: AddressInputProps) {
   function pressKey(event: KeyboardEvent<HTMLElement>): void {
     event.stopPropagation();
     if (event.key !== 'Enter' && event.key !== 'Escape') return;
-    // The form around it would be sent.
+    // Enter would also submit the form around the field.
     event.preventDefault();
-    // Whoever works by keys goes on with the next recipient.
+    // Focus the field for recipients, so that the next one can be typed without the mouse.
     const field = event.currentTarget.closest('.MuiAutocomplete-root');
     end(event.key === 'Enter' ? typed.trim() : email);
     field?.querySelector<HTMLElement>('input[role=combobox]')?.focus();
@@ -100,7 +100,7 @@ interface GroupRecipientChipProps {
   readonly unfold: () => void;
 }
 
-/** Stands for all of a contact group to whom the letter is written; a click shows them. */
+/** A contact group as one recipient. A click shows its members. */
 export const GroupRecipientChip = ({ name, remove, unfold, ...chip }: GroupRecipientChipProps) => (
   <Chip
     {...chip}

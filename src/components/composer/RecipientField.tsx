@@ -10,25 +10,25 @@ import { AddressField } from './AddressField';
 import { ComposerLine } from './ComposerLine';
 import { useFittingChips } from './useFittingChips';
 
-/** Of hundreds of recipients three lines are in view. */
+/** High enough for three lines of recipients. The others can be scrolled to. */
 const Recipients = styled('div')({ flex: 1, minWidth: 0, maxHeight: 116, overflowY: 'auto' });
 
 interface RecipientFieldProps {
-  /** Of the letter's tab. */
+  /** Key of the letter's tab. */
   readonly index: string;
   readonly type: Field;
   readonly label: string;
   readonly autoFocus?: boolean;
-  /** Correspondents of the last days, as letters name them. */
+  /** The latest correspondents of the account: "Анна" <anna@office.ru>. */
   readonly recent: readonly string[];
   readonly showAll: () => void;
-  /** At the end of the line. */
+  /** Buttons at the end of the line. */
   readonly children?: ReactNode;
 }
 
 const NOBODY: readonly string[] = [];
 
-/** Whom a letter is for. The people of a contact group stand as one until they are looked at. */
+/** Line for the recipients in `To`, `Cc` or `Bcc`. A contact group is shown as one recipient until the user clicks it. */
 export function RecipientField({ index, type, label, children, ...field }: RecipientFieldProps) {
   const dispatch = useAppDispatch();
   const message = useAppSelector(({ messages }) => messages.messageDrafts[index]?.message);
@@ -43,7 +43,7 @@ export function RecipientField({ index, type, label, children, ...field }: Recip
   const isGroup = groupName !== undefined && !isUnfolded && all.some((entry) => members.has(entry));
   const shown = isGroup ? all.filter((entry) => !members.has(entry)) : all;
   const limit = useFittingChips(line, isGroup ? [groupName, ...shown] : shown);
-  // Whoever adds many goes on below them.
+  // Keeps the input in view when many recipients are added.
   useEffect(() => {
     if (line.current?.contains(document.activeElement)) line.current.scrollTo(0, line.current.scrollHeight);
   }, [all.length]);

@@ -24,7 +24,7 @@ export function RecipientsHeader({ index }: { readonly index: string }) {
   const [panelFor, setPanelFor] = useState<Field>();
   if (!message) return null;
   const changeSubject = (subject: string) => dispatch(messagesActions.saveMessageSubject({ index, subject }));
-  // Whoever gets the letter is always in sight.
+  // Lines with recipients are always visible.
   const withPeople = HIDDEN_AT_FIRST.filter((type) => message[type].some(Boolean));
   const shown = new Set<Field>(['To', ...opened, ...withPeople]);
   const hidden = HIDDEN_AT_FIRST.filter((type) => !shown.has(type));
@@ -36,7 +36,7 @@ export function RecipientsHeader({ index }: { readonly index: string }) {
           index={index}
           type={type}
           label={LABELS[type]}
-          // Whoever opens a further line types there at once.
+          // The user can type at once in a line that they have just opened.
           autoFocus={!message[type]?.some(Boolean)}
           recent={recent}
           showAll={() => setPanelFor(type)}

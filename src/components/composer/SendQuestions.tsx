@@ -7,7 +7,7 @@ import { useLast } from '../common/dialogs/useLast';
 interface Texts {
   readonly title: string;
   readonly messages: (details: readonly string[]) => readonly string[];
-  /** What the user agrees to; he can only go back when it is left out. */
+  /** Label of the button that sends the letter anyway. If undefined, the user can only return to the letter. */
   readonly accept?: string;
 }
 
@@ -67,7 +67,7 @@ interface SendQuestionsProps {
   readonly close: () => void;
 }
 
-/** What the user has to decide before a letter goes. */
+/** Asks what the user has to decide before a letter is sent. */
 export function SendQuestions({ question, agree, close }: SendQuestionsProps) {
   const shown = useLast(question);
   const { title, messages, accept } = TEXTS[shown?.question ?? 'isEmpty'];

@@ -32,7 +32,7 @@ const Block = styled('div')(({ theme: { palette, typography } }) => ({
   '& > .choice': { marginLeft: -8 },
 }));
 
-/** What ends the letter. It can be changed for this letter alone, or another signature of the account be chosen. */
+/** Mail signature of the letter. The user can change it for this letter, or choose another one of the account. */
 export function SignatureBlock({ index }: { readonly index: string }) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();

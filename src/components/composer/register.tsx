@@ -10,12 +10,15 @@ import { lazyPart } from '../shell/lazyParts';
 
 const FAMILIES = ['message', 'messageDraft'];
 
-/** An address that is being typed belongs to its letter once the field is left. Whoever closes a tab by keys has not left it. */
+/**
+ * Makes the current field lose the focus, because an address that is being typed is added only then. Closing a tab with the
+ * keyboard does not do this.
+ */
 const leaveField = (): void => {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
 };
 
-/** A letter that has gone out closes its tab while the user is typing in another one. */
+/** Whether the focus is in this tab. A sent letter closes its tab, possibly while the user is typing in another one. */
 const isWorkingIn = (fullRoute: string): boolean =>
   document.activeElement?.closest<HTMLElement>('main')?.dataset.route === fullRoute;
 

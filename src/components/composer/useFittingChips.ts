@@ -4,14 +4,14 @@ import { personIn } from '../../shared/mail/addresses';
 import { getRenderItemCount } from '../../shared/toolbar';
 
 const LONGEST_NAME = 48;
-/** Half of what stands around a name: the person's initials and a cross. */
+/** Half of the space that a recipient needs besides the name: for the avatar and the button that removes it. */
 const PADDING_PX = 28;
 const GAP_PX = 8;
 const MORE_PX = 80;
-/** The widest screen has no room for so many; to measure thousands would take longer than a key is pressed. */
+/** No screen has room for more in one line, and measuring thousands would delay typing. */
 const MOST_IN_LINE = 200;
 
-/** How many recipients fit into one line of the element; at least one. */
+/** Returns how many recipients fit into one line of the element; at least one. */
 export function useFittingChips(line: RefObject<HTMLElement | null>, entries: readonly string[]): number {
   const [clientWidth, setWidth] = useState(0);
   useEffect(() => {

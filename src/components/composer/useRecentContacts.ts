@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { requestMain } from '../../store/requests/requestMain';
 
-/** Whom an account has written with lately. Nothing when that cannot be read: it is only a help. */
+/** Returns the latest correspondents of an account, four at most. They are only suggestions, so errors are ignored. */
 export function useRecentContacts(accountId: number | undefined): readonly string[] {
   const [recent, setRecent] = useState<readonly string[]>([]);
   useEffect(() => {

@@ -17,7 +17,7 @@ import { TopBarDrawer } from '../shell/topBar/TopBarDrawer';
 import { ContactDetailsPanel } from './tree/ContactDetailsPanel';
 import { ContactGroupTree } from './tree/ContactGroupTree';
 
-/** Gives a certificate to a contact of a local address book. */
+/** Adds a certificate to a local contact that the user chooses. */
 export function BindCertificatePanel() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();

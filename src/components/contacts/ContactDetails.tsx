@@ -13,13 +13,13 @@ import { ContactInfoView } from './ContactInfoView';
 
 interface ContactDetailsProps {
   readonly contact: ContactEntry;
-  /** To what lies below. */
+  /** Returns to the panel below. */
   readonly back?: () => void;
-  /** Icon buttons at the head. */
+  /** Icon buttons for the header. */
   readonly children?: ReactNode;
 }
 
-/** A person with all data and certificates; of one in the basket, the data alone. */
+/** Shows a contact with all data and certificates. A deleted contact (`isInTheBasket`) is shown without certificates. */
 export function ContactDetails({ contact, back, children }: ContactDetailsProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
@@ -30,7 +30,7 @@ export function ContactDetails({ contact, back, children }: ContactDetailsProps)
   const row = useId();
   const page = hasCertificates && isOnCertificates ? 1 : 0;
 
-  // The photo, or a directory's certificates, are gone again when the list was read anew.
+  // Reloading the contact list drops photos and the certificates of directory contacts, so load them again.
   const isRead = (contact.type === AddressBookType.LDAP ? certificates : photo) !== undefined;
   useEffect(() => {
     if (isRead) return;

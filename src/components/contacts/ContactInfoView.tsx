@@ -16,7 +16,7 @@ import { useTabRoute } from '../shell/tabPlace';
 
 type Section = 'Контактная информация' | 'Рабочие данные' | 'Персональные данные' | 'Примечание';
 
-/** Fields that stand in the line of another one, and those that are shown elsewhere or to nobody. */
+/** Fields without a row of their own: they are part of another row, shown in the header, or not shown at all. */
 type Within =
   | ('surname' | 'name' | 'middleName' | 'photo' | 'certificates')
   | ('cityNumber' | 'extension' | 'email' | 'city' | 'region' | 'postIndex')
@@ -28,7 +28,7 @@ const text = (value: string | null | undefined): string | undefined =>
 const valuesOf = (list: LocalContact['emailArr']): readonly string[] =>
   (list ?? []).flatMap(({ value }) => (value && value !== EMPTY_PHONE ? [value] : []));
 
-/** Below each other, beside one label. */
+/** Shows several values of one label below each other. */
 const lines = (values: readonly ReactNode[]): ReactNode =>
   values.length > 0 &&
   values.map((value, index) => (
@@ -39,7 +39,7 @@ const lines = (values: readonly ReactNode[]): ReactNode =>
 
 function phonesOf({ cityNumber, extension, mobileNumber }: LocalContact): readonly ReactNode[] {
   const number = cityNumber === EMPTY_PHONE ? '' : cityNumber;
-  // Inside a firm people may be known by their extensions alone.
+  // Contacts in the user's own company may have only an extension.
   const desk = (number || extension) && (
     <>
       {number}
@@ -49,7 +49,7 @@ function phonesOf({ cityNumber, extension, mobileNumber }: LocalContact): readon
   return [...(desk ? [desk] : []), ...valuesOf(mobileNumber)];
 }
 
-/** A click begins a letter. */
+/** A click opens a new letter to this address. */
 function Address({ email }: { readonly email: string }) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
@@ -61,7 +61,7 @@ function Address({ email }: { readonly email: string }) {
   );
 }
 
-/** What is known of a person. Sections without anything to say are left out. */
+/** Shows the data of a contact. Sections without data are left out. */
 export function ContactInfoView({ contact }: { readonly contact: LocalContact }) {
   const { email, emailArr, organization, title, organizationUnit, birthday, note } = contact;
   const listed = valuesOf(emailArr);

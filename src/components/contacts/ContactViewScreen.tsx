@@ -16,7 +16,7 @@ import { useCloseTab } from '../shell/useCloseTab';
 import { ContactDetails } from './ContactDetails';
 import { DeleteContactsDialog } from './DeleteContactsDialog';
 
-/** One person in a tab of his own. */
+/** Shows one contact in a tab of its own. */
 export function ContactViewScreen() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
@@ -28,7 +28,7 @@ export function ContactViewScreen() {
   if (!contact) return <EmptyTabPlaceholder tab="contactInfo" />;
 
   const move = (isInTheBasket: boolean): void => {
-    // This tab will be gone when there is something to tell.
+    // Errors are shown in the tab of all contacts, because this tab closes at once.
     void dispatch(changeContactsBasketState(CONTACTS_ROUTE, [id], isInTheBasket));
     close();
   };
@@ -56,7 +56,7 @@ export function ContactViewScreen() {
   return (
     <Stacked>
       <Toolbar actions={contact.isInTheBasket ? inBasket : inLists} />
-      {/* Its texts begin where the title does. */}
+      {/* Aligns the texts with the title of the page. */}
       <Stacked sx={{ bgcolor: 'background.paper', pl: '36px' }}>
         <ContactDetails contact={contact} />
       </Stacked>

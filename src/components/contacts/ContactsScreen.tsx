@@ -6,7 +6,7 @@ import { ContactsTable } from './list/ContactsTable';
 import { ContactsToolbar } from './list/ContactsToolbar';
 import { ContactsSideBar } from './sideBar/ContactsSideBar';
 
-/** Everybody whom the user knows: in address books of his own, of directories and of accounts. */
+/** Shows the contacts of local address books, directories and CardDAV accounts. */
 export function ContactsScreen() {
   const isPanelShown = useAppSelector(({ contacts }) => contacts.showRightPanel);
   return (

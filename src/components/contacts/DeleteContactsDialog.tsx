@@ -6,7 +6,7 @@ import { ConfirmDialog } from '../common/dialogs/ConfirmDialog';
 import { useLast } from '../common/dialogs/useLast';
 
 interface DeleteContactsDialogProps {
-  /** The dialog is open while there are any. */
+  /** The contacts to delete. The dialog is open while this is defined. */
   readonly contacts: readonly ContactEntry[] | undefined;
   readonly close: () => void;
   readonly onConfirm: (ids: readonly string[]) => void;
@@ -15,12 +15,12 @@ interface DeleteContactsDialogProps {
 const namesOf = (contacts: readonly ContactEntry[]): string =>
   someNames(contacts.map(({ fullName, email }) => fullName || email || 'без имени'));
 
-/** Asks before contacts leave the basket for good. */
+/** Asks before contacts are deleted permanently. */
 export function DeleteContactsDialog({ contacts, close, onConfirm }: DeleteContactsDialogProps) {
   const shown = useLast(contacts) ?? [];
   const isSeveral = shown.length > 1;
   const accounts = useAppSelector(({ contacts: { cardDavAdressBooks } }) => cardDavAdressBooks);
-  /** For everybody who shares the book. */
+  /** Whether the contacts are also deleted on the server, for everyone who shares the address book. */
   const isOnServer = shown.some(
     ({ type, adressBookId }) =>
       type === AddressBookType.cardDav &&

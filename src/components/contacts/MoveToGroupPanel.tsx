@@ -8,7 +8,7 @@ interface MoveToGroupPanelProps {
   readonly choose: (groupId: number) => void;
 }
 
-/** All address books and groups that a contact can lie in. */
+/** Lists the address books and groups to which contacts can be moved. */
 export const MoveToGroupPanel = ({ isOpen, close, chosenGroup, choose }: MoveToGroupPanelProps) => (
   <TopBarDrawer isOpen={isOpen} close={close} title="Переместить в группу" width={600}>
     <ContactGroupTree chosenGroup={chosenGroup} onGroup={({ group }) => choose(group.id)} />

@@ -3,7 +3,7 @@ import { createContactsFromCertificates } from '../../store/contacts/certificate
 import { contactsActions } from '../../store/contacts/contactsSlice';
 import type { Area } from '../shell/area';
 
-/** What contacts have to do with the certificates of others. */
+/** Toolbar buttons for other people's certificates: bind one to a contact, or create contacts from them. */
 export const certificateActions: Area['certificateActions'] = [
   {
     text: 'Привязать к контакту',

@@ -1,7 +1,7 @@
 import { contactsActions } from '../../store/contacts/contactsSlice';
 import type { Area } from '../shell/area';
 
-/** The form of a contact takes certificates under "newContact/" and the key of its tab. */
+/** The contact form opens the certificate picker with the `typeOperation` "newContact/" plus the key of its tab. */
 export const certificateOwners: Area['certificateOwners'] = {
   newContact: {
     add: (certificate, { key }) => contactsActions.addContactCertificate({ index: key, certificate }),

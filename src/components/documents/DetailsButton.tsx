@@ -3,7 +3,7 @@ import { useAppDispatch, useAppSelector } from '../../store/state';
 import { userActions } from '../../store/user/userSlice';
 import { AppIconButton } from '../common/actions/AppIconButton';
 
-/** Shows and hides the panel beside a list of files, in all tabs at once. */
+/** Shows and hides the details panel beside lists of files, in all tabs at once. */
 export function DetailsButton() {
   const dispatch = useAppDispatch();
   const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);

@@ -44,16 +44,16 @@ const Area = styled('div')(({ theme: { look, palette, typography } }) => ({
 }));
 
 interface FileDropAreaProps {
-  /** Gets all files of a drop at once; those of a folder in its place. */
+  /** Gets all dropped files in one call. A folder is replaced by the files in it. */
   readonly onFiles?: (files: readonly DocumentFileEntry[]) => void;
-  /** The same before they are read. Without one of the two nothing can be dropped. */
+  /** Gets the dropped files before they are read, instead of `onFiles`. Without either callback, nothing can be dropped. */
   readonly onDrop?: (dropped: readonly File[]) => void;
-  /** Said while files are held over the content. */
+  /** Shown while files are dragged over the content. */
   readonly invitation?: string;
   readonly children: ReactNode;
 }
 
-/** Takes files and folders that are dropped onto its content. */
+/** Accepts files and folders that are dropped onto its content. */
 export function FileDropArea({ onFiles, onDrop, invitation, children }: FileDropAreaProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();

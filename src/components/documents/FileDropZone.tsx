@@ -9,12 +9,12 @@ import type { DocumentFileEntry } from '../../types/documents';
 import { useTabRoute } from '../shell/tabPlace';
 
 interface FileDropZoneProps {
-  /** Which tabs the archive's panel adds to. */
+  /** Kind of this tab, passed to the panel that adds files from the Archive. */
   readonly target: 'sign' | 'reverse';
   readonly onFiles: (files: readonly DocumentFileEntry[]) => void;
 }
 
-/** What a tab shows while it has no files: how to bring some. It takes no drop itself, the `FileDropArea` around it does. */
+/** Shown in tabs without files, with links for adding some. Drops are handled by the `FileDropArea` around it. */
 export function FileDropZone({ target, onFiles }: FileDropZoneProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();

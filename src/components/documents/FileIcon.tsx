@@ -16,11 +16,11 @@ const LOOKS: Readonly<Record<Verdict, { readonly badge?: Badge; readonly text: s
 interface FileIconProps {
   readonly file: DocumentFileEntry;
   readonly size?: number;
-  /** For a check that has failed. */
+  /** Badge for files whose check has failed. */
   readonly failedBadge?: Badge;
 }
 
-/** A listed file by its kind, and what a check of its signatures has found out. */
+/** Icon for the type of a file, with a badge for the verdict on its signatures. */
 export function FileIcon({ file, size, failedBadge = 'bad' }: FileIconProps) {
   const verdict = signatureVerdict(file.signProps);
   const look = verdict && LOOKS[verdict];
@@ -34,7 +34,7 @@ export function FileIcon({ file, size, failedBadge = 'bad' }: FileIconProps) {
       <FileTypeIcon
         extension={file.extname}
         isSigned={isSigned(file)}
-        // A run says so of what it was given as one.
+        // In the results of a run, `isMCHD` also marks the signatures of a power of attorney.
         isMCHD={Boolean(file.xmlProps) || (file.isMCHD && isXmlExtension(file.extname))}
         badge={verdict === 'failed' ? failedBadge : look?.badge}
         size={size}

@@ -18,20 +18,17 @@ interface FileTableProps<File extends DocumentFileEntry> extends Pick<
   DataTableProps<File>,
   'name' | 'label' | 'sort' | 'onSort' | 'tree' | 'isLoading' | 'ticked' | 'onTick'
 > {
-  /** Kept between renders. */
+  /** Must be the same array in each render, or else all rows are rendered again. */
   readonly columns: readonly Column<File>[];
   readonly files: readonly (File | Heading)[];
-  /** With those that are folded away or were not searched for: they are to be up to date when they come into view. */
+  /** Also contains folded files and those hidden by a search, so that they are kept up to date too. */
   readonly allFiles?: readonly DocumentFileEntry[];
   readonly empty: ReactNode;
 }
 
 const idOf = ({ id }: DocumentFileEntry): string => id;
 
-/**
- * A list of files. Its order, its current row and, unless the caller keeps them, its ticks are those of the tab that it
- * stands in. A double click opens a file.
- */
+/** List of files. Sorting, selection and, by default, ticks are those of the tab around it. A double click opens a file. */
 export function FileTable<File extends DocumentFileEntry>({
   files,
   allFiles,
@@ -46,12 +43,12 @@ export function FileTable<File extends DocumentFileEntry>({
 
   const storesChangedAt = useAppSelector(({ certificate }) => certificate.storesChangedAt);
 
-  // Whoever comes back to the list may have worked on its files elsewhere, and signatures are judged by certificates.
+  // Other programs may have changed the files, and changes to the certificate stores may change verdicts.
   const look = useEffectEvent((isWanted: typeof isAnyOutdated = () => () => true) => {
     const listed = allFiles ?? files.filter((row): row is File => 'path' in row);
     if (!dispatch(isWanted(fullRoute, listed))) return;
     void dispatch(checkChangedOutside(fullRoute, listed, { isRoutine: true }));
-    // The documents screen reads its whole folder anew.
+    // The documents screen reads its whole folder again anyway.
     if (routeFamily(fullRoute) !== 'documents') void dispatch(readFactsAnew(fullRoute, listed));
   });
   useEffect(() => {

@@ -4,7 +4,7 @@ import { selectTempFolders } from '../../store/documents/keepTempFolders';
 import { requestMain } from '../../store/requests/requestMain';
 import { useAppSelector } from '../../store/state';
 
-/** Tells the main process which folders of closed tabs have to stay, since another tab lists a file of them. Shows nothing. */
+/** Tells the main process which temp folders must stay after their tabs are closed, because their files are still in use. */
 export function KeepTempFolders(): null {
   const folders = useAppSelector(selectTempFolders, shallowEqual);
   useEffect(() => {

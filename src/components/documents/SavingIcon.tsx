@@ -3,28 +3,28 @@ import { useAppSelector } from '../../store/state';
 import { StatusIcon } from '../common/icons/Status';
 import { useTabRoute } from '../shell/tabPlace';
 
-/** Nobody wonders earlier whether anything goes on. */
-const SOON_MS = 300;
+/** Quick saves show no spinner. */
+const SPINNER_DELAY_MS = 300;
 
 interface IconProps {
   readonly children: ReactElement;
 }
 
 /**
- * The icon of a button that saves files. Another one turns in its place while that goes on. Many or large ones take a minute: whoever saw
- * nothing until then would save them again, or pull out the memory stick.
+ * Icon of a button that saves files. A spinner replaces it while files are being saved, which may take a minute: without it, the
+ * user might save them again or unplug the drive.
  */
 export function SavingIcon({ children }: IconProps) {
   const route = useTabRoute();
   const isSaving = useAppSelector(({ documents }) => documents.savingRoutes.includes(route));
-  return isSaving ? <SoonWorking>{children}</SoonWorking> : children;
+  return isSaving ? <DelayedSpinner>{children}</DelayedSpinner> : children;
 }
 
-function SoonWorking({ children }: IconProps) {
-  const [isSoon, setIsSoon] = useState(true);
+function DelayedSpinner({ children }: IconProps) {
+  const [isTooEarly, setIsTooEarly] = useState(true);
   useEffect(() => {
-    const timer = setTimeout(() => setIsSoon(false), SOON_MS);
+    const timer = setTimeout(() => setIsTooEarly(false), SPINNER_DELAY_MS);
     return () => clearTimeout(timer);
   }, []);
-  return isSoon ? children : <StatusIcon status="working" />;
+  return isTooEarly ? children : <StatusIcon status="working" />;
 }

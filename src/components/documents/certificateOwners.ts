@@ -6,7 +6,7 @@ import type { Area } from '../shell/area';
 const { changeSignCertificate, changeEncryptCertificates } = documentsActions;
 const { changeCertificateSignInProfile, changeCertificateEntryptInProfile } = signProfilesActions;
 
-/** What ticks in the panel for choosing certificates change: the settings of a tab, or a profile that is being edited. */
+/** What a tick in the panel for choosing certificates changes: the settings of a tab, or a profile that is being edited. */
 export const certificateOwners: Area['certificateOwners'] = {
   processSign: {
     isSingle: true,

@@ -32,10 +32,10 @@ const Note = styled(EllipsisText)(({ theme: { palette, typography } }) => ({
   '&[data-cut-first]': { display: 'flex', '& > :first-child': { flexShrink: 10_000 } },
 }));
 
-/** Where a file lies whose name others have, and what has failed. */
+/** Second line in the name column. Shows the folder if other files have the same name, and why the file has failed. */
 export function FileNote({ file: { place, failure } }: { readonly file: ResultRow }) {
   if (!place) return failure && <Note>{failure}</Note>;
-  // The last folder of the path tells files of one name apart.
+  // The last folder of the path tells apart files of the same name, so only the beginning is cut.
   const folder = baseName(place);
   return (
     <Note data-cut-first>
@@ -45,7 +45,7 @@ export function FileNote({ file: { place, failure } }: { readonly file: ResultRo
   );
 }
 
-/** The same for lists that may hold files of one name, or some that have failed. */
+/** `NAME` with a `FileNote`, for lists that can contain files of the same name or failed ones. */
 export const NAME_AND_NOTE: FieldColumn<ResultRow> = {
   ...NAME,
   cell: (file) => (
@@ -63,11 +63,11 @@ export const SIZE: FieldColumn<DocumentFileEntry> = {
   minWidth: 100,
   isNumber: true,
   isQuiet: true,
-  // Files that a web service has named are still on their way.
+  // Files from a web service have no path until they are downloaded.
   cell: ({ path, size }) => (path ? bytesToSize(size) : <StatusIcon status="working" size={16} />),
 };
 
-/** "Изменено" tells one of the two times of a change: of the content, or of anything about the file. */
+/** `mtime` is the last change of the content. `ctime` also covers changes of name and permissions. */
 export const changedAt = (time: 'mtime' | 'ctime'): FieldColumn<DocumentFileEntry> => ({
   id: time,
   title: 'Изменено',

@@ -15,7 +15,7 @@ import type { MenuAction } from '../common/actions/ActionMenu';
 import type { TickAllProps } from '../common/actions/TickAll';
 import { useTabRoute } from '../shell/tabPlace';
 
-/** What the buttons above a list act on: its ticked files, or else the current one. */
+/** Returns the files that toolbar buttons act on: the ticked ones or, if there are none, the selected one. */
 export function useChosenFiles({ docs }: ShownDocuments): readonly DocumentFileEntry[] {
   const route = useTabRoute();
   const ticked = useAppSelector(({ documents }) => documents.idsOfCheckedDocuments[route]);
@@ -23,7 +23,7 @@ export function useChosenFiles({ docs }: ShownDocuments): readonly DocumentFileE
   return chosenRows(docs, ticked, selectedId);
 }
 
-/** The box that ticks the tab's whole list. */
+/** Returns the props of the checkbox that ticks all files of the tab. */
 export function useTickAll({ ids }: ShownDocuments): TickAllProps {
   const dispatch = useAppDispatch();
   const fullRoute = useTabRoute();
@@ -36,14 +36,14 @@ export function useTickAll({ ids }: ShownDocuments): TickAllProps {
   };
 }
 
-/** There is nothing to open in a detached signature whose document is not at hand. */
+/** A detached signature without its document has nothing to open. */
 const canBeOpened = ({ signProps: [first] = [] }: DocumentFileEntry): boolean =>
   !first?.isDetached || first.originalFile !== undefined;
 
-/** What can be done with the files of any list. */
+/** Returns the toolbar buttons that all lists of files share. */
 export function useFileActions(
   chosen: readonly DocumentFileEntry[],
-  /** Gives what goes along with the files into a letter. */
+  /** Returns further files to send along, such as the documents of detached signatures. */
   companions?: typeof documentsOf,
 ) {
   const dispatch = useAppDispatch();

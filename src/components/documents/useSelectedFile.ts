@@ -10,7 +10,7 @@ interface Shown {
   readonly id: string;
 }
 
-/** The row that takes the place of one that was removed: whoever removes row after row goes on from there. */
+/** Returns the row nearest to a removed one, so that the user can remove rows one after another. */
 function neighbourOf({ files: before, id: gone }: Shown, files: Shown['files']): string | undefined {
   const left = new Set(files.map(({ id }) => id));
   if (left.has(gone)) return undefined;
@@ -21,10 +21,7 @@ function neighbourOf({ files: before, id: gone }: Shown, files: Shown['files']):
   );
 }
 
-/**
- * The current row of the tab's list. While there is none, or when it has gone, its successor becomes it, or else its
- * neighbour, or the first one.
- */
+/** Returns the selected row. If there is none, selects its successor, else its nearest neighbour, else the first row. */
 export function useSelectedFile(
   files: readonly DocumentFileEntry[],
   successorOf?: (id: string) => string | undefined,

@@ -10,7 +10,7 @@ import { SidePanel, type SidePanelProps } from '../common/panels/SidePanel';
 import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';
 import { useTabKey } from '../shell/tabPlace';
 
-/** Texts of several pieces keep them apart by a tab and a blank. */
+/** Separates the paragraphs in the text of an entry. */
 const PIECES = '\t ';
 
 /** The whole text of the selected entry. */
@@ -32,7 +32,7 @@ export function JournalEntryPanel(size: Pick<SidePanelProps, 'width' | 'onWidth'
       <PanelHead title={operation}>
         <CopyButton text={`${title}\n${text}`} />
       </PanelHead>
-      {/* Each entry is read from its beginning. */}
+      {/* The key resets the scroll position when another entry is selected. */}
       <PanelBody key={entry.id} sx={{ userSelect: 'text', '& > div': { mb: 1.5 } }}>
         <Typography variant="body1" sx={{ fontWeight: 500, mb: 2 }}>
           {showDirectionMarks(title)}

@@ -20,7 +20,7 @@ import { useTabKey, useTabRoute } from '../shell/tabPlace';
 const ALL = 'Выбрать все';
 const LEVELS = { all: ALL, INFO: 'Информация', ERROR: 'Ошибка' } as const;
 
-/** Not those of the first and the last entry: the clock may have been set back in between. */
+/** Checks all entries, because the first and last one may be wrong if the clock was set back. */
 function earliestAndLatest(entries: readonly JournalEntry[] = []): readonly [string, string] {
   let [earliest, latest] = ['', ''];
   for (const { timestamp = '' } of entries) {
@@ -30,7 +30,7 @@ function earliestAndLatest(entries: readonly JournalEntry[] = []): readonly [str
   return [earliest, latest];
 }
 
-/** What is wrong with the typed days; `first` and `last` are the journal's earliest and latest time. */
+/** Returns the error text for an invalid period. `first` and `last` are the earliest and latest time in the journal. */
 function daysError(
   { fromDate, toDate }: JournalSearchParams,
   first: number,
@@ -41,7 +41,7 @@ function daysError(
   return fromDate > toDate ? 'Начало позже конца' : undefined;
 }
 
-/** Narrows the journal of a tab by section, level, days and text. */
+/** Filters the journal of a tab by section, level, period and text. */
 export function JournalFilterPanel({ close }: { readonly close: () => void }) {
   const dispatch = useAppDispatch();
   const index = useTabKey();
@@ -50,7 +50,7 @@ export function JournalFilterPanel({ close }: { readonly close: () => void }) {
   const stored = useAppSelector(({ logJournal }) => logJournal.searchParams[index]);
   const initial = useAppSelector(({ logJournal }) => logJournal.searchParams.default!);
   const searchString = useAppSelector(({ user }) => user.searchString[route]);
-  // Until all is there, the first day is not known.
+  // While loading, the search button is disabled, because the earliest date is not known yet.
   const isLoading = useAppSelector(({ logJournal }) => logJournal.isJournalLoading);
 
   const [openedAt] = useState(Date.now);
@@ -66,7 +66,7 @@ export function JournalFilterPanel({ close }: { readonly close: () => void }) {
   const applied = stored ?? initial;
   const filter: JournalSearchParams = {
     ...applied,
-    // The journal may have gone on in a new file since.
+    // The journal may have started a new file since the filter was set, so limit the period to the dates in this file.
     fromDate: within(applied.fromDate),
     toDate: within(applied.toDate || last),
     includesText: applied.isActiveFilter ? applied.includesText : (searchString ?? ''),
@@ -98,7 +98,7 @@ export function JournalFilterPanel({ close }: { readonly close: () => void }) {
   return (
     <FilterGrid sx={{ gridTemplateColumns: '120px minmax(0, 1fr) 76px minmax(0, 1fr)' }} onSubmit={submit}>
       Дата
-      {/* Made anew after a refusal: for some seconds a field adds new digits to those typed before. */}
+      {/* The key resets the field after an error, or else new digits would be appended to those typed before. */}
       <DateField
         key={`from${refusals}`}
         label="Начало"

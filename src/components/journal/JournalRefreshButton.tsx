@@ -4,7 +4,7 @@ import { useAppDispatch, useAppSelector } from '../../store/state';
 import { AppIconButton } from '../common/actions/AppIconButton';
 import { useTabKey } from '../shell/tabPlace';
 
-/** Beside the title of the current journal; an archive does not change. */
+/** Shown only for the current journal, because an archive does not change. */
 export function JournalRefreshButton() {
   const dispatch = useAppDispatch();
   const index = useTabKey();

@@ -10,7 +10,7 @@ import { JournalEntryPanel } from './JournalEntryPanel';
 import { JournalTable } from './JournalTable';
 import { JournalToolbar } from './JournalToolbar';
 
-/** The current journal, or an archive in a tab of its own. */
+/** Shows the current journal (key "0") or an archived one. */
 export function JournalScreen() {
   const dispatch = useAppDispatch();
   const index = useTabKey();
@@ -23,7 +23,7 @@ export function JournalScreen() {
   useEffect(() => {
     dispatch(readJournalIfNeeded(index, true));
   }, [dispatch, index]);
-  // Journals are read one after another: this one may have had to wait.
+  // Only one journal is read at a time: if another one was loading, try again when it is done.
   useEffect(() => {
     if (!isLoading) dispatch(readJournalIfNeeded(index, false));
   }, [dispatch, index, isLoading]);

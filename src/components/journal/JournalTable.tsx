@@ -26,7 +26,7 @@ function Level({ level }: { readonly level: string }) {
   );
 }
 
-/** Beside the panel only three have room; the panel tells the rest. */
+/** Beside the panel, only three columns fit. The panel shows the rest. */
 const COLUMNS: readonly FieldColumn<JournalEntry>[] = [
   {
     id: 'level',

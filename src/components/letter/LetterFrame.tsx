@@ -4,7 +4,7 @@ import { fitFrame, fitWidth } from './fitFrame';
 import { EMPTY_PAGE, fillPage } from './letterPage';
 import { type LetterActions, watchLetter } from './watchLetter';
 
-/** The browser needs seconds to measure more markup than this. */
+/** Number of characters above which the browser needs seconds to measure the height of a letter. */
 const LONG_LETTER = 1_000_000;
 
 const isLongLetter = (html: string): boolean =>
@@ -13,25 +13,25 @@ const isLongLetter = (html: string): boolean =>
 const HEIGHT_OF_LONG_LETTERS = '75vh';
 
 interface LetterFrameProps extends LetterActions {
-  /** From anywhere: it is cleaned here. */
+  /** May be untrusted: `cleanLetter` sanitizes it. */
   readonly html: string;
-  /** The stored letter whose pictures it shows. */
+  /** Id of the stored letter that contains the pictures. */
   readonly previewId?: number;
-  /** The accessible name. */
   readonly title: string;
 }
 
 /**
- * Shows HTML from outside. Nothing in it runs or is fetched, and it can neither cover nor change what stands around it.
+ * Shows untrusted HTML. No scripts run, nothing is loaded from the network, and the content cannot cover or change the rest of
+ * the window.
  */
 export function LetterFrame({ html, previewId, title, onMailto }: LetterFrameProps) {
   const frame = useRef<HTMLIFrameElement>(null);
-  /** A new one whenever the frame was moved in the window: browsers load it anew then. */
+  /** Document of the frame. Changes if the frame moves in the DOM, because browsers then reload it. */
   const [page, setPage] = useState<Document>();
-  /** Outlives a change of tabs, so that the letter is not put in again. */
+  /** What the frame shows now. Kept so that the letter is not rendered again when the user returns to its tab. */
   const filled = useRef<{ page: Document; html: string; previewId?: number }>(undefined);
   const isLong = useMemo(() => isLongLetter(html), [html]);
-  /** How far a long letter is scrolled: while another tab is shown, it has no size. */
+  /** Scroll position of a long letter. Stored here because the frame loses it while its tab is hidden. */
   const top = useRef(0);
   const writeTo = useEffectEvent(onMailto);
 
@@ -44,7 +44,7 @@ export function LetterFrame({ html, previewId, title, onMailto }: LetterFramePro
       filled.current = { page, html, previewId };
       top.current = 0;
     }
-    // Asked of others, too, it would lay them out before they have their size.
+    // Only for long letters: scrolling forces a layout, which is wasted on the others until their frame has its height.
     if (isLong) page.documentElement.scrollTo(0, top.current);
     const end = new AbortController();
     const { signal } = end;
@@ -54,7 +54,7 @@ export function LetterFrame({ html, previewId, title, onMailto }: LetterFramePro
     page.addEventListener('scroll', noteScroll, { signal });
     watchLetter(element, page, { onMailto: (link) => writeTo(link) }, signal);
 
-    // Pictures come later, fonts too, and the user changes the width.
+    // The size changes when pictures or fonts have loaded, and when the user resizes the panel.
     const fit = (): void => (isLong ? fitWidth(page) : fitFrame(element));
     page.addEventListener('load', fit, { capture: true, signal });
     const observer = new ResizeObserver(fit);

@@ -54,7 +54,7 @@ it('keeps white letters on a dark ground, and the looks of parts that are called
     `@media screen { #${name} b, [bgcolor="#a"] { color: #fff } } #${name} { color: #eee }`,
   );
   expect(root.querySelector('body')!.getAttribute('text')).toBe('#fff');
-  // Its ground is not shown.
+  // The background picture is not shown, so white text could not be read.
   const onPicture = cleanLetter('<body background="https://b.ru/night.jpg" text="#fff">б</body>');
   expect(onPicture.querySelector('body')!.hasAttribute('text')).toBe(false);
 });

@@ -4,36 +4,36 @@ import { withFewMarks } from '../../shared/text/foldText';
 import { isHarmlessPicture } from '../../shared/files/pictures';
 import { dropSlowStyles } from './dropSlowStyles';
 
-/** Put before the names that a letter gives its parts, so that they stand for nothing else in the document. */
+/** The purifier adds this prefix to ids and names in letters, so that they cannot clash with properties of the document. */
 const OWN_NAMES = 'user-content-';
 
 const RULES: Config = {
   USE_PROFILES: { html: true },
   WHOLE_DOCUMENT: true,
   SANITIZE_NAMED_PROPS: true,
-  // What somebody could type into, what plays, and what only scripts make use of. Texts inside stay.
+  // Form fields, media, and elements that only scripts use. The text inside them is kept.
   FORBID_TAGS: [
     ...['form', 'input', 'button', 'select', 'textarea', 'dialog', 'menu', 'marquee'],
     ...['audio', 'video', 'source', 'track', 'template', 'slot'],
   ],
-  // Letters that bring a dark ground in this old way write in white on it.
+  // Old attributes for the look of a page. Without `text`, a letter with a dark background would lose its white text colour.
   ADD_ATTR: ['text', 'rules', 'frame', 'bordercolor', 'hspace', 'vspace'],
   FORBID_ATTR: ['srcset', 'autofocus', 'tabindex', 'popover', 'popovertarget', 'contenteditable'],
 };
 
-/** The kinds of links that a letter may hold; "#" leads to another place in it. */
+/** Links that a letter may contain. "#" leads to a place in the same letter. */
 const LINK = /^\s*(https?:|mailto:|#)/i;
 const PICTURE = /^\s*(https?:|cid:)/i;
 
-/** Rows that span more make the browser lay out millions of cells. */
+/** Limit for `colspan` and `rowspan`: larger values make the browser lay out millions of cells. */
 const MOST_SPANNED = 99;
 
-/** Fields that show what was typed into them. */
+/** Types of input fields that show their value as text. */
 const TYPED = /^(text|email|tel|url|number|search|date|datetime-local|month|week|time)$/;
 
 const QUOTED_OR_NAMED = /"[^"]*"|'[^']*'|#/g;
 
-/** Sheets name parts as the document does. Within braces the same sign begins a colour. */
+/** Adds the prefix `OWN_NAMES` to ids in the selectors of a style sheet. A "#" within braces begins a colour, not an id. */
 function withOwnNames(css: string): string {
   const pieces = css.split('{');
   const last = pieces.pop()!;
@@ -51,15 +51,15 @@ function withOwnNames(css: string): string {
 const purifier = createPurifier(window);
 
 purifier.addHook('uponSanitizeElement', (node, { tagName }) => {
-  // Some mail programs hide their style sheets from browsers of the last century, and notes in others speak of "<td>". A sheet with
-  // markup counts as an attack.
+  // The purifier removes style sheets that contain markup. But some mail programs wrap theirs in an HTML comment for very old
+  // browsers, and others mention tags such as "<td>" in CSS comments.
   if (tagName === 'style') {
     const css = (node.textContent ?? '').replace(/<!--|-->/g, '').replace(/<(?=[/\w!])/g, '< ');
     node.textContent = withOwnNames(css);
   }
   if (node instanceof Text && node.data.length > 30) node.data = withFewMarks(node.data);
-  // Letters of web forms: what was filled in stays when the field goes, and apart: "10" and "000" are not "10000". Newsletters move
-  // their menus by hidden boxes to tick.
+  // Letters with forms: the value stays when its field is removed. The spaces keep "10" and "000" from becoming "10000".
+  // Checkboxes are left out, because newsletters use hidden ones to open menus.
   if (node instanceof HTMLInputElement && TYPED.test(node.type) && node.defaultValue)
     node.after(` ${node.defaultValue} `);
   if (node instanceof HTMLSelectElement)
@@ -73,7 +73,7 @@ purifier.addHook('afterSanitizeAttributes', (element) => {
     if (!LINK.test(address)) element.removeAttribute(name);
     else if (address.startsWith('#')) element.setAttribute(name, `#${OWN_NAMES}${address.slice(1)}`);
   }
-  // White letters on a picture, which is not shown.
+  // The background picture is not shown, so white text that was meant for it could not be read.
   if (element.matches('[background]:not([bgcolor])')) element.removeAttribute('text');
   for (const name of ['src', 'background']) {
     const address = element.getAttribute(name);
@@ -86,13 +86,13 @@ purifier.addHook('afterSanitizeAttributes', (element) => {
 
 function clean(html: string): HTMLElement {
   const root = purifier.sanitize(html, { ...RULES, RETURN_DOM: true }) as HTMLElement;
-  // A page of frames has none.
+  // Pages with a frameset have no body.
   if (!root.querySelector('body')) root.append(root.ownerDocument.createElement('body'));
   dropSlowStyles(root);
   return root;
 }
 
-/** Gives the pictures of a text other addresses, or none. */
+/** Replaces the addresses of all pictures. If `change` returns undefined, the picture loses its address. */
 function readdress(root: Element, change: (address: string) => string | undefined): void {
   for (const picture of root.querySelectorAll('img[src]')) {
     const address = change(picture.getAttribute('src')!.trim());
@@ -103,10 +103,10 @@ function readdress(root: Element, change: (address: string) => string | undefine
 
 const isOwn = (address: string): boolean => /^cid:/i.test(address);
 
-/** The class of the words that stand for pictures from elsewhere. */
+/** CSS class of the note that replaces a picture from the web. */
 export const HELD_BACK = 'held-back-picture';
 
-/** Smaller ones part other things, or tell a sender that his letter was opened. */
+/** In pixels. Smaller pictures are spacers or tracking pixels, so no note replaces them. */
 const LEAST_PICTURE = 8;
 
 function sayHeldBack(picture: HTMLElement): void {
@@ -122,8 +122,8 @@ function sayHeldBack(picture: HTMLElement): void {
 }
 
 /**
- * HTML from outside as a whole document to be shown: nothing in it runs, and words stand for pictures from elsewhere. With the
- * id of the stored letter its own pictures are looked for in that letter alone.
+ * Sanitizes untrusted HTML for display and returns the whole document. Notes replace pictures from the web. With the id of a
+ * stored letter, "cid:" pictures are taken from that letter only.
  */
 export function cleanLetter(html: string, previewId?: number): HTMLElement {
   const root = clean(html);
@@ -139,8 +139,8 @@ export function cleanLetter(html: string, previewId?: number): HTMLElement {
 }
 
 /**
- * HTML from outside as a document to be edited, stored or sent: it names its pictures as letters do. Those of letters that it may
- * take them from still say whose they are.
+ * Sanitizes untrusted HTML for editing, storing or sending. The addresses of "cid:" pictures lose the id of their letter, unless
+ * `mayTakeFrom` allows pictures of that letter.
  */
 export function cleanForEditing(
   html: string,

@@ -2,7 +2,7 @@ import { parseCidAddress } from '../../shared/mail/cidAddress';
 
 const copied = new Set<number>();
 
-/** To be called when the user copies or drags something out of a page that shows letters. */
+/** Records the letters whose pictures the page shows. Must be called when the user copies or drags something out of the page. */
 export function noteCopied(page: Document): void {
   for (const { src } of page.images) {
     const letter = parseCidAddress(src)?.previewId;
@@ -11,7 +11,7 @@ export function noteCopied(page: Document): void {
 }
 
 /**
- * Whether a pasted text may bring pictures of the letter along. Any web page can name one, and the pictures would go out with
- * what the user writes.
+ * Whether pasted text may contain pictures of this stored letter. Text from any web page can refer to them, and the user would
+ * send them unknowingly.
  */
 export const isCopied = (previewId: number): boolean => copied.has(previewId);

@@ -1,16 +1,16 @@
 import { isHarmlessPicture } from '../../shared/files/pictures';
 
-/** Functions of selectors that hold selectors themselves. */
+/** Start of a pseudo-class that takes selectors as arguments. */
 const CHOICE = ':(?:is|where|not|-webkit-any)\\(';
 
 /**
- * Selectors for which a browser compares each part of a letter with many others, so that a small letter takes minutes: `:has()`,
- * the combinator `~`, `of` in `:nth-child()`, and choices within choices.
+ * Selectors for which the browser compares each element with many others, so that a small letter blocks it for minutes: `:has()`,
+ * the combinator `~`, `of` in `:nth-child()`, and nested pseudo-classes such as `:is()`.
  */
 const SLOW = new RegExp(
   String.raw`:has\(|~(?!=)|:nth-(?:last-)?child\([^)]* of |${CHOICE}(?:[^()]|\([^()]*\))*?${CHOICE}`,
 );
-/** Names can hold thousands of escaped quotation marks: none of them begins a string. */
+/** Matches strings and escaped characters. The escapes come first, because an escaped quotation mark begins no string. */
 const WORDS = /\\.|"(?:[^"\\]|\\.)*"/g;
 
 const isSlow = (selector: string): boolean => SLOW.test(selector.replace(WORDS, ''));
@@ -20,19 +20,20 @@ const selectorsOf = (rule: CSSRule): string => {
   return rule instanceof CSSScopeRule ? `${rule.start ?? ''} ${rule.end ?? ''}` : '';
 };
 
-/** A drawing of a kilobyte can repeat its parts without end. Browsers leave a backslash only where an address might be hidden. */
+/**
+ * Matches SVG pictures, because one kilobyte of SVG can block the browser for ever. A backslash could hide the address of one.
+ */
 const DRAWING = /svg\+|\\/i;
 const DATA = /data:[^"')]*/gi;
 
 const hasBadPicture = (css: string): boolean =>
   DRAWING.test(css) || (css.match(DATA) ?? []).some((address) => !isHarmlessPicture(address));
 
-/**
- * Columns within columns take twice as long for each level, and effects are drawn once more for each. Without a duration what moves
- * is at its end from the beginning.
- */
+/** Each level of nested columns doubles the layout time, and each nested filter is drawn once more. */
 const SLOW_LOOKS = ['columns', 'column-count', 'column-width', 'filter', 'backdrop-filter'];
-/** These can be lists of thousands, also by the name of another property. */
+/**
+ * Removed if `LONG_LIST` matches, because a list can have thousands of shadows or animations. A variable can contain such a list.
+ */
 const LISTS = ['text-shadow', 'box-shadow', 'animation'];
 const LONG_LIST = /var\(|[^]{300}/;
 
@@ -41,6 +42,7 @@ function dropSlowLooks(style: CSSStyleDeclaration): boolean {
     ...SLOW_LOOKS.filter((name) => style.getPropertyValue(name)),
     ...LISTS.filter((name) => LONG_LIST.test(style.getPropertyValue(name))),
   ];
+  // Without a duration, an animation shows its last state at once.
   if (!['', '0s'].includes(style.getPropertyValue('animation-duration'))) names.push('animation-duration');
   if (hasBadPicture(style.cssText))
     names.push(...Array.from(style).filter((name) => hasBadPicture(style.getPropertyValue(name))));
@@ -48,7 +50,7 @@ function dropSlowLooks(style: CSSStyleDeclaration): boolean {
   return names.length > 0;
 }
 
-/** Browsers crash over a layer within thousands of others, and a name can tell of as many. */
+/** Matches the names of deeply nested cascade layers, such as "a.b.c". Thousands of levels crash the browser. */
 const TOO_DEEP = /(?:\..*){9}/;
 
 function isTooDeep(rule: CSSRule): boolean {
@@ -56,19 +58,21 @@ function isTooDeep(rule: CSSRule): boolean {
   return rule instanceof CSSLayerStatementRule && rule.nameList.some((name) => TOO_DEEP.test(name));
 }
 
-/** Sheets from elsewhere are never loaded, and each one costs a refusal. */
+/**
+ * Whether the whole rule is removed. An imported style sheet, for example, is never loaded, and each blocked request takes time.
+ */
 const isOfNoUse = (rule: CSSRule): boolean =>
   rule instanceof CSSImportRule ||
   isTooDeep(rule) ||
   (!(rule instanceof CSSStyleRule || rule instanceof CSSGroupingRule) && DRAWING.test(rule.cssText));
 
-/** Whether something was dropped. */
+/** Returns whether anything was removed. */
 function dropSlowRules(holder: CSSStyleSheet | CSSGroupingRule | CSSStyleRule): boolean {
   let hasLost = false;
-  // From the end, as the places of those behind a dropped rule change.
+  // Backwards, because deleting a rule changes the indexes of the rules after it.
   for (let place = holder.cssRules.length - 1; place >= 0; place--) {
     const rule = holder.cssRules[place]!;
-    // A rule within a rule is one more choice within a choice; no mail program writes any.
+    // Nested rules are as slow as nested `:is()`, and no mail program writes them.
     if (holder instanceof CSSStyleRule || isSlow(selectorsOf(rule)) || isOfNoUse(rule)) {
       holder.deleteRule(place);
       hasLost = true;
@@ -85,7 +89,7 @@ function dropSlowRules(holder: CSSStyleSheet | CSSGroupingRule | CSSStyleRule): 
 }
 
 function cleanSheet(element: HTMLStyleElement): void {
-  // Only browsers parse sheets, and only of types that they know.
+  // `sheet` is null outside of browsers, and for types of style sheets that the browser does not know.
   const { sheet } = element;
   if (!sheet || !dropSlowRules(sheet)) return;
   element.textContent = Array.from(sheet.cssRules, ({ cssText }) => cssText).join('\n');

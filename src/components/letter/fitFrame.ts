@@ -1,11 +1,11 @@
-/** Letters are made smaller until they fit, but not so small that nobody can read them: the rest is scrolled to. */
+/** Letters that are too wide are zoomed out, but not below this text size. The user can scroll to the rest. */
 const SMALLEST_TEXT_PX = 11;
-/** For letters that are pictures alone. */
+/** Smallest zoom for letters without text, such as a single picture. */
 const SMALLEST_ZOOM = 0.5;
-/** Enough to know what most of a letter is written in. */
+/** Number of text nodes that `textSize` examines. */
 const MOST_TEXTS = 500;
 
-/** The size of most letters in a page, footnotes and headings aside. */
+/** Returns the font size, in pixels, of most of the text. Undefined if there is no visible text. */
 function textSize(page: Document): number | undefined {
   const lengths = new Map<number, number>();
   const texts = page.createTreeWalker(page.documentElement, NodeFilter.SHOW_TEXT);
@@ -20,7 +20,7 @@ function textSize(page: Document): number | undefined {
   return [...lengths].sort(([, one], [, other]) => other - one)[0]?.[0];
 }
 
-/** Shrinks what is wider than its page. */
+/** Zooms out if the content is wider than the page. */
 export function fitWidth(page: Document): void {
   const root = page.documentElement;
   root.style.zoom = '';
@@ -31,29 +31,29 @@ export function fitWidth(page: Document): void {
   root.style.zoom = String(Math.max(zoom, smallest));
 }
 
-/** What each letter has measured since it was fitted last. */
+/** Sizes of each letter after it was fitted last, as returned by `measure`. */
 const fitted = new WeakMap<Element, string>();
 
-/** Gives a frame the size of its letter, so that the letter scrolls together with what stands around it. */
+/** Makes a frame as high as its letter, so that the panel around the frame scrolls instead of the frame. */
 export function fitFrame(frame: HTMLIFrameElement): void {
   const page = frame.contentDocument;
   const holder = frame.parentElement;
-  // In a tab that is not shown nothing has a size.
+  // A hidden tab has no size, so nothing can be measured.
   if (!page || !holder || frame.clientWidth === 0) return;
   const root = page.documentElement;
   const measure = (): string =>
     [frame.clientWidth, root.scrollWidth, root.scrollHeight, root.offsetHeight].join(' ');
-  // Nothing has changed when the letter's tab is merely shown again. Each step below lays the whole letter out anew.
+  // Skip the steps below if no size has changed, as when the tab is just shown again. Each of them lays out the whole letter.
   if (fitted.has(root) && fitted.get(root) === measure()) return;
-  // What stands below must not move up in the meantime: the place that was scrolled to would be lost.
+  // Keep the old height while measuring, or else the panel around would lose its scroll position.
   holder.style.minHeight = `${frame.offsetHeight}px`;
-  // Some letters are as high as their page: they grow with it.
+  // Some letters are as high as their frame, so set it to 0 to measure their own height.
   frame.style.height = '0';
   root.style.setProperty('overflow', 'hidden', 'important');
   fitWidth(page);
   frame.style.height = `${root.scrollHeight}px`;
   root.style.overflow = '';
-  // What is still too wide has a bar at its foot.
+  // If the letter is still too wide, add the height of the horizontal scroll bar.
   frame.style.height = `${root.scrollHeight + frame.clientHeight - root.clientHeight}px`;
   holder.style.minHeight = '';
   fitted.set(root, measure());

@@ -2,7 +2,7 @@ import { theme } from '../theme/theme';
 import { HELD_BACK } from './cleanLetter';
 import { markLightTables, ON_LIGHT_GROUND } from './markLightTables';
 
-/** What the frame of a letter may load: pictures that came with the letter, and the program's font. */
+/** Content security policy for the frame of a letter: only pictures that came with the letter, and the program's font. */
 const POLICY = [
   "default-src 'none'",
   'img-src cid: data:',
@@ -10,16 +10,16 @@ const POLICY = [
   `font-src ${window.location.origin}`,
 ].join('; ');
 
-/** The page of a frame before a letter is put into it. Browsers lay out pages without a type by rules of their own. */
+/** Page of a frame before a letter is put into it. Without the doctype, the browser would use quirks mode. */
 export const EMPTY_PAGE = `<!doctype html><meta http-equiv="Content-Security-Policy" content="${POLICY}">`;
 
 const { palette, typography, look } = theme;
 
-/** Without a unit it grows with the letters: larger ones would cover the lines around otherwise. */
+/** Has no unit, so that it grows with the font size. Otherwise lines of large text would overlap. */
 export const LINE_HEIGHT =
   parseFloat(String(typography.body1.lineHeight)) / parseFloat(String(typography.body1.fontSize));
 
-/** How a letter looks that says nothing about it. */
+/** Default styles for letters that have none of their own. */
 const OWN_STYLES = `
   html { font: ${typography.body1.fontSize}/${LINE_HEIGHT} ${typography.fontFamily};
     color: ${palette.text.primary}; overflow-wrap: break-word;
@@ -46,7 +46,7 @@ const OWN_STYLES = `
   blockquote { margin: 0 0 0 8px; padding-left: 12px; border-left: 2px solid ${look.line.strong} }
 `;
 
-/** The fonts of the window; a frame has none of its own. */
+/** Returns the font rules of the window with absolute addresses, because a frame does not inherit them. */
 function ownFonts(): string {
   const rules = [...document.styleSheets].flatMap((sheet) =>
     [...sheet.cssRules].filter((rule) => rule instanceof CSSFontFaceRule).map((rule) => ({ sheet, rule })),
@@ -59,13 +59,13 @@ function ownFonts(): string {
       ),
     )
     .join('\n');
-  // Letters call it by the name that people know.
+  // Letters use the font by its common name.
   return fonts + fonts.replaceAll('"Inter Variable"', 'Inter');
 }
 
 /**
- * Parts as high as the window would be as high as the whole letter, which grows with them. Those that keep their place in it
- * would add nothing to that height, and go unseen.
+ * Removes heights in `vh` and fixed positions. The frame is as high as its letter, so an element with a height in `vh` would grow
+ * with it, and a fixed element would not count for the height and be cut off.
  */
 function dropWindowPlaces(letter: Element): void {
   const replace = (css: string): string =>
@@ -78,7 +78,10 @@ function dropWindowPlaces(letter: Element): void {
 
 const MOST_SIGNS = 10_000;
 
-/** Browsers take time with the square of what stands in one line before they break it: something without a size parts it. */
+/**
+ * Inserts an invisible element after every `MOST_SIGNS` characters. Browsers need quadratic time to break a long text into lines
+ * if it is not divided.
+ */
 function partLongLines(body: Element): void {
   const page = body.ownerDocument;
   const texts = page.createTreeWalker(body, NodeFilter.SHOW_TEXT);
@@ -90,7 +93,7 @@ function partLongLines(body: Element): void {
     if (length <= MOST_SIGNS) continue;
     length = 0;
     const part = page.createElement('span');
-    // Nor the looks that the letter gives to parts of this name.
+    // The letter may have styles for all `span` elements, which would make this one visible.
     part.style.cssText = 'all: initial !important; display: inline-block !important';
     if (text.length > MOST_SIGNS) text.splitText(text.data.lastIndexOf(' ', MOST_SIGNS) + 1 || MOST_SIGNS);
     text.after(part);
@@ -99,10 +102,10 @@ function partLongLines(body: Element): void {
 
 const OF_WINDOW = ['position', 'overflow', 'overflow-x', 'overflow-y', 'height', 'min-height', 'max-height'];
 
-/** Gives a cleaned letter the looks that it does not bring itself. */
+/** Adds the default styles to a sanitized letter, and removes styles that do not work in a frame as high as its letter. */
 export function dressLetter(letter: HTMLElement, fonts = ''): HTMLElement {
   dropWindowPlaces(letter);
-  // Marked as important they would come before all sheets.
+  // Inline styles with `!important` would override the default styles.
   for (const part of [letter, letter.querySelector('body')])
     for (const name of OF_WINDOW) part?.style.removeProperty(name);
   markLightTables(letter);
@@ -113,7 +116,7 @@ export function dressLetter(letter: HTMLElement, fonts = ''): HTMLElement {
   return letter;
 }
 
-/** Puts a cleaned letter in the place of whatever the page shows. */
+/** Replaces the content of the page with a sanitized letter. */
 export function fillPage(page: Document, letter: HTMLElement, fonts = ownFonts()): void {
   page.documentElement.replaceWith(page.adoptNode(dressLetter(letter, fonts)));
 }

@@ -6,7 +6,7 @@ const LIGHT_PARTS = ['table', 'tr', 'td', 'th']
 
 export const ON_LIGHT_GROUND = 'on-light-ground';
 
-/** What the element itself says of the colour of its text. */
+/** Text colour that is set on the element itself. */
 const ownColor = (element: Element): string | undefined =>
   (element as HTMLElement).style.color ||
   (element.localName === 'body' && element.getAttribute('text')) ||
@@ -16,7 +16,7 @@ const ownColor = (element: Element): string | undefined =>
 const groundOf = (part: HTMLElement): string | null =>
   part.style.backgroundColor || part.getAttribute('bgcolor');
 
-/** All elements around parts with a dark ground. Light text around these parts is meant for them. */
+/** Returns all ancestors of elements with a dark background. A light text colour on an ancestor is meant for these elements. */
 function aroundDarkParts(letter: Element): ReadonlySet<Element> {
   const around = new Set<Element>();
   for (const part of letter.querySelectorAll<HTMLElement>('[bgcolor], [style*="background"]')) {
@@ -28,15 +28,15 @@ function aroundDarkParts(letter: Element): ReadonlySet<Element> {
 }
 
 /**
- * Marks tables and cells with a light ground that have no colour for their text, where the text around is as light. Letters on a
- * dark ground were written by programs in whose pages tables did not take over the colour of the text around them.
+ * Marks tables and cells that have a light background but inherit a light text colour, so that they get dark text. Their authors
+ * relied on quirks mode, where tables do not inherit the text colour.
  */
 export function markLightTables(letter: Element): void {
-  // They may give any part another ground.
+  // Change nothing if a style sheet sets backgrounds, because this function does not read them.
   if ([...letter.querySelectorAll('style')].some((sheet) => /background/i.test(sheet.textContent))) return;
   const around = aroundDarkParts(letter);
   const known = new Map<Element, boolean>();
-  /** Many cells stand in one table: nothing is looked at twice. */
+  /** Caches the result for all ancestors, because many cells share one table. */
   const isTextLight = (part: Element): boolean => {
     const passed: Element[] = [];
     let isLight: boolean | undefined;

@@ -15,10 +15,10 @@ const asPrinted = ({ id, Subject, content, Date, From, To }: MailMessage): Print
   to: To ?? [],
 });
 
-/** Shows letters as they look on paper, in the order given; a failure is told in the tab. */
+/** Opens a print preview of the letters, in the given order. Errors are shown in the tab `route`. */
 export const printLetters = (route: string, letters: readonly MailMessage[]): AppThunk<Promise<void>> =>
   withFailureNotice(route, async () => {
-    // Of a conversation only the unfolded ones have been opened.
+    // Decrypt letters that the user has not expanded in the conversation.
     const opened = await Promise.all(letters.map(openSealed));
     await requestMain('printMail', opened.map(asPrinted));
   });

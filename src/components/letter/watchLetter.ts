@@ -3,13 +3,13 @@ import { requestMain } from '../../store/requests/requestMain';
 import { noteCopied } from './copiedLetters';
 
 export interface LetterActions {
-  /** Somebody wants to write the letter that this "mailto:" link describes. */
+  /** Called when the user clicks a "mailto:" link. */
   readonly onMailto: (link: string) => void;
 }
 
 const linkOf = (event: Event): Element | null => (event.target as Element).closest('a[href], area[href]');
 
-/** Links to a place in the letter lead there, all others out of the program: the frame itself never leaves the letter. */
+/** Scrolls to the place if a link leads to the same letter, and opens all other links outside of the frame. */
 function followLink(event: MouseEvent, { onMailto }: LetterActions): void {
   const address = linkOf(event)?.getAttribute('href')?.trim();
   if (!address || event.button === 2) return;
@@ -22,7 +22,7 @@ function followLink(event: MouseEvent, { onMailto }: LetterActions): void {
   else if (/^https?:/i.test(address)) openExternalLink(address);
 }
 
-/** The menu of letters, for a right click on one. */
+/** Opens the context menu of letters. Call this on a right click. */
 export function offerLetterMenu(event: Pick<Event, 'target' | 'preventDefault'>): void {
   event.preventDefault();
   const selection = (event.target as Element).ownerDocument.getSelection();
@@ -31,7 +31,7 @@ export function offerLetterMenu(event: Pick<Event, 'target' | 'preventDefault'>)
   );
 }
 
-/** The window hears nothing of what happens in a frame: a copy of it happens on the frame. */
+/** Events do not bubble out of an iframe, so a copy is dispatched on the iframe itself. */
 function copyTo(frame: HTMLIFrameElement, event: KeyboardEvent | MouseEvent | DragEvent): void {
   const { ctrlKey, shiftKey, altKey, metaKey, detail } = event;
   const init = {
@@ -62,7 +62,10 @@ function copyTo(frame: HTMLIFrameElement, event: KeyboardEvent | MouseEvent | Dr
 
 const COPIED = ['keydown', 'mousedown', 'mouseup', 'click', 'dragenter', 'dragover', 'drop'] as const;
 
-/** Answers clicks and keys in a letter, whose own page can do nothing, until the signal ends it. */
+/**
+ * Handles links, copying and right clicks in a letter, because scripts cannot run there. Copies its keys and clicks to the
+ * window. Stops when `signal` is aborted.
+ */
 export function watchLetter(
   frame: HTMLIFrameElement,
   page: Document,

@@ -13,14 +13,14 @@ function inWords(count: number, areThreads: boolean): string {
 
 interface DeleteLettersDialogProps {
   readonly count: number;
-  /** Each stands for its conversation. */
+  /** Whether `count` is a number of conversations, not of letters. */
   readonly areThreads?: boolean;
   readonly isOpen: boolean;
   readonly close: () => void;
   readonly confirm: () => void;
-  /** The account has no trash: that is why the letters would go for ever. */
+  /** The account has no trash folder, so the letters will be deleted for ever. */
   readonly lacksTrash?: boolean;
-  /** More were chosen: the others go elsewhere without a question. */
+  /** More letters are selected than `count`. The others are moved to the trash without a question. */
   readonly isPart?: boolean;
 }
 

@@ -15,20 +15,20 @@ import { MessageListToolbar } from './MessageListToolbar';
 import { LetterPanel } from './reading/LetterPanel';
 import { SyncProgressBanner } from './SyncProgressBanner';
 
-/** About half of what the panel shares with the list, as a part of the window. */
+/** Maximum width of the panel, as a share of the window. With it, list and panel are about equally wide. */
 const HALF = 0.41;
 
-/** About 90 letters a line. */
+/** In pixels: about 90 characters a line. */
 const READING_WIDTH = 700;
 
-/** Folders, the letters of one, and the letter that is read. */
+/** Shows the folders, the list of letters, and the selected letter beside it. */
 export function MailScreen() {
   const dispatch = useAppDispatch();
   const hasMail = useAppSelector(selectHasMail);
   const needsRefresh = useAppSelector(({ messages }) => messages.needToRefreshFolders);
   const isPanelShown = useAppSelector(selectIsLetterBesideList);
   const chosenWidth = useAppSelector(({ user }) => user.widthRightPanel);
-  // Until the user wants another width, letters on large screens have the one in which they read best.
+  // On large screens, the panel has the best width for reading, unless the user has changed its width.
   const isRoomy = useMediaQuery('(min-width: 1700px)') && chosenWidth === initialUserState.widthRightPanel;
 
   useEffect(() => {

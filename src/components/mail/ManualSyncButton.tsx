@@ -5,7 +5,7 @@ import { useAppDispatch, useAppSelector } from '../../store/state';
 import { AppIconButton } from '../common/actions/AppIconButton';
 import { selectHasMail } from './hasMail';
 
-/** Beside the title; its arrows turn while mail is fetched, also by a synchronisation in the background. */
+/** Button beside the title of the screen. Its icon turns during each sync, even one in the background. */
 export function ManualSyncButton() {
   const dispatch = useAppDispatch();
   const hasMail = useAppSelector(selectHasMail);

@@ -36,7 +36,7 @@ import { DeleteLettersDialog } from './DeleteLettersDialog';
 import { focusLetterList } from './focusLetterList';
 import { useAskedRows } from './useAskedRows';
 
-/** What can be done with the ticked letters, or else with the selected one. */
+/** Buttons for the ticked letters, or else for the selected one. */
 export function MessageListToolbar() {
   const dispatch = useAppDispatch();
   const account = useAppSelector(selectChosenAccount);
@@ -62,13 +62,13 @@ export function MessageListToolbar() {
   const isVirtual = (one: FolderSubtype): boolean => !folderId && subtype === one;
   const isDrafts = folder?.flags === FolderFlag.FolderFlagDrafts;
   const hasNone = targets.length === 0;
-  // Among letters that were found there can be some of the trash.
+  // Search results can come from several folders, so the folder of each letter counts.
   const isForEver =
     areSaved ||
     (hasNone ? trashIds.has(folderId) : targets.every(({ Folder_ID }) => trashIds.has(Folder_ID)));
   const isBusy = isLongAction || isChangingPlace;
   const isAllRead = targets.every(({ isViewed }) => isViewed);
-  // One that was sent just now is on its way there, and kept here only until then.
+  // Letters that are still being uploaded (`isUnfiled`) are left out.
   const withServer = targets.filter(
     (letter) => hasServer(letter) && !(letter.localMessage && letter.isUnfiled),
   );
@@ -92,7 +92,7 @@ export function MessageListToolbar() {
     setIsChangingPlace(false);
   }
 
-  /** One of several ticked letters when it is selected, too. */
+  /** If several letters are ticked, this is the selected one among them. */
   const toOpen =
     targets.length === 1 ? targets[0] : isDrafts ? undefined : targets.find(({ id }) => id === selectedId);
 

@@ -14,22 +14,24 @@ const Line = styled('div')(({ theme: { look, palette, typography } }) => ({
 
 const SLIDE_MS = 100;
 
-/** What the user has begun comes first. */
+/** An action of the user takes precedence over a sync. */
 const selectProgress = ({ messages: { longAction }, notifications }: RootState): string =>
   longAction
     ? `${longAction.name}: ${longAction.done} из ${longAction.total}`
     : notifications.currentNotification;
 
-/** How far work on letters or a synchronisation has come, below the letters. The pointer drives it away until there is more to tell. */
+/**
+ * Shows the progress of a long action or of a sync below the list. Moving the pointer over it hides it until the text changes.
+ */
 export function SyncProgressBanner() {
   const text = useAppSelector(selectProgress);
   const [shown, setShown] = useState(text);
   const [hidden, setHidden] = useState('');
-  // The last line stays while the banner slides away.
+  // Keep the last text while the banner slides away.
   if (text && text !== shown) setShown(text);
   return (
     <Collapse in={text !== '' && text !== hidden} timeout={SLIDE_MS} unmountOnExit>
-      {/* Not "enter": it may appear under a pointer that rests where the last button was. */}
+      {/* Not `onMouseEnter`, because the banner may appear under a pointer that does not move. */}
       <Line className="Notify-panel" role="status" onMouseMove={() => setHidden(text)}>
         <EllipsisText>{shown}</EllipsisText>
       </Line>

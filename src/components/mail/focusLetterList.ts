@@ -1,5 +1,8 @@
 import { focusShown } from '../common/keyboard/focusShown';
 
-/** After a deletion the arrow keys go on in the list, at the row that took the place. Menus and dialogs restore the focus first. */
+/**
+ * After a deletion, focuses the list, so that the arrow keys work there. Waits until a closing menu or dialog has restored the
+ * focus.
+ */
 export const focusLetterList = (): void =>
   void setTimeout(() => focusShown('[role=grid][aria-label="Письма"]'));

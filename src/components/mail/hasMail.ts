@@ -1,7 +1,7 @@
 import { FolderSubtype } from '../../constants/mailFlags';
 import type { RootState } from '../../store/state';
 
-/** There is an account, or letters that one has left behind. */
+/** Whether there is a mail account, or saved letters of a removed one. */
 export const selectHasMail = ({ mailAccounts, messages }: RootState): boolean =>
   mailAccounts.mailAccounts.length > 0 ||
   (messages.virtualFolders[FolderSubtype.localMail]?.messageCount ?? 0) > 0;

@@ -7,13 +7,16 @@ import { useWhenOpened } from '../common/dialogs/useWhenOpened';
 
 interface AskedRows {
   readonly rows: readonly MailMessage[];
-  /** Nothing before the first question. */
+  /** Resolves with all letters of the rows. Undefined before the dialog opens for the first time. */
   readonly taken: RefObject<Promise<Taken> | undefined>;
-  /** Some may stand for several letters. */
+  /** Whether a row may be a conversation with several letters. */
   readonly areThreads: boolean;
 }
 
-/** What a question or panel is about: rows of the list with all their letters, as they are when it opens. */
+/**
+ * Returns the chosen rows and their letters as they are when a dialog or panel opens. Later changes in the list do not affect
+ * them.
+ */
 export function useAskedRows(chosen: readonly MailMessage[], isOpen: boolean): AskedRows {
   const dispatch = useAppDispatch();
   const rows = useWhenOpened(chosen, isOpen);
@@ -21,10 +24,10 @@ export function useAskedRows(chosen: readonly MailMessage[], isOpen: boolean): A
   useEffect(() => {
     if (!isOpen) return;
     taken.current = dispatch(readRows(rows));
-    // Whoever says yes is told.
+    // Failures are reported when the user confirms the dialog.
     taken.current.catch(() => {});
   }, [dispatch, isOpen, rows]);
-  // Of a letter that stands open the length of its conversation is not known here.
+  // `chainLength` is undefined for a letter that is open beside the list, so it may have a conversation.
   const areThreads = useAppSelector(selectShowsThreads) && rows.some(({ chainLength }) => chainLength !== 1);
   return { rows, taken, areThreads };
 }

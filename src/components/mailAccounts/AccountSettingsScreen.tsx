@@ -19,10 +19,10 @@ import { MailSignaturesTab } from './signatures/MailSignaturesTab';
 const TABS = ['Безопасность', 'Подключение', 'Общие', 'Подписи', 'Сортировка писем', 'Рассылка файлов'];
 const CONNECTION = AccountPage.connection;
 
-/** All settings of one mail account. They are stored as soon as they are changed, but for the connection. */
+/** Settings of a mail account. Changes are stored at once, except those of the connection. */
 export function AccountSettingsScreen() {
   const accountId = Number(useTabKey());
-  // A closed tab is drawn for a moment longer, and the account may have been removed.
+  // When the account is removed, its tab is still rendered for a moment.
   const isThere = useAppSelector((state) => selectAccount(state, accountId) !== undefined);
   return isThere && <MailAccountSettings accountId={accountId} />;
 }
@@ -35,7 +35,7 @@ function MailAccountSettings({ accountId }: { readonly accountId: number }) {
   const asked = tab?.index ?? 0;
   const [isEdited, setIsEdited] = useState(false);
   useChanges(isEdited);
-  // Whatever leads to another page: the user first decides what becomes of the changed connection.
+  // If the connection has unsaved changes, its page stays until the user has decided about them.
   const isHeld = isEdited && asked !== CONNECTION;
   const shown = isHeld ? CONNECTION : asked;
 

@@ -6,9 +6,9 @@ import { bodyOf, cleanForEditing } from '../letter/cleanLetter';
 
 const MOST_LETTERS = 60;
 
-/** The first words of a signature. */
+/** Returns the first words of a mail signature as plain text. */
 export function beginningOf(html: string): string {
-  // The text alone has no line breaks: the last word of a line would join the first of the next.
+  // `textContent` has no line breaks, so words of different lines need a space between them.
   const spaced = html.replace(/<(br|\/p|\/div|\/li|\/td|\/h\d)\b/gi, ' $&');
   const text = (bodyOf(cleanForEditing(spaced)).textContent ?? '').trim().replace(/\s+/g, ' ');
   return text.length > MOST_LETTERS ? `${text.slice(0, MOST_LETTERS)}…` : text;
@@ -16,14 +16,14 @@ export function beginningOf(html: string): string {
 
 interface CustomSelectSignProps {
   readonly signatures: readonly MailSignature[];
-  /** Of a signature; whatever is none of them means that there is none, or the usual one. */
+  /** Id of a signature. Any other value means no signature or, with `hasUsual`, the default one of the account. */
   readonly value: string;
-  /** Unless another is chosen, the letter ends with the signature that the account always uses. */
+  /** Also offers the default signature of the account. */
   readonly hasUsual?: boolean;
   readonly onChange: (id: string) => void;
 }
 
-/** Which of an account's signatures ends an automatic letter. */
+/** Field for choosing the mail signature of automatic letters. */
 export function CustomSelectSign({ signatures, value, hasUsual, onChange }: CustomSelectSignProps) {
   const notes = useMemo(
     () => Object.fromEntries(signatures.map(({ id, signTextHtml }) => [id, beginningOf(signTextHtml)])),

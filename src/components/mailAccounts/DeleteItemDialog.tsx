@@ -1,9 +1,9 @@
 import { ConfirmDialog } from '../common/dialogs/ConfirmDialog';
 
 interface DeleteItemDialogProps {
-  /** What is deleted, as it follows "Удаление": "правила". */
+  /** The deleted item as it follows "Удаление": "правила". */
   readonly head: string;
-  /** The same as it follows "удалить": "правило". */
+  /** The deleted item as it follows "удалить": "правило". */
   readonly message: string;
   readonly showDialog: boolean;
   readonly closeDialog: () => void;

@@ -10,10 +10,12 @@ interface EditorFormProps<Checked> {
   readonly acceptTitle: string;
   readonly cancelTitle: string;
   readonly cancel: () => void;
-  /** Looks for folders, too, and gives what is to be saved. */
+  /**
+   * Returns what is to be saved, or undefined if the form has errors. It also checks folders on the disk, so it is asynchronous.
+   */
   readonly check: () => Promise<Checked | undefined>;
   readonly save: (checked: Checked) => Promise<void>;
-  /** `SettingWrapper`s with numbers. */
+  /** Numbered sections, each a `SettingWrapper`. */
   readonly children: ReactNode;
 }
 

@@ -8,11 +8,11 @@ import { useUnsaved } from '../shell/useUnsaved';
 const WIDTH = 640;
 
 export interface EditorExits {
-  /** Closes the panel; what was not saved is given up. */
+  /** Closes the panel and discards unsaved changes. */
   readonly leave: () => void;
-  /** The same, but asks before something is lost. */
+  /** Closes the panel, but asks first if there are unsaved changes. */
   readonly askAndLeave: () => void;
-  /** Whether leaving would lose something. */
+  /** Must be called with true when the form has unsaved changes, and with false when it has none. */
   readonly onEdited: (isEdited: boolean) => void;
 }
 
@@ -20,14 +20,14 @@ interface EditorPanelProps {
   readonly isOpen: boolean;
   readonly close: () => void;
   readonly title: string;
-  /** A form, which begins anew each time the panel opens. */
+  /** Returns the form. It is created again each time the panel opens. */
   readonly children: (exits: EditorExits) => ReactNode;
 }
 
-/** Where a rule or a mailing is edited. A stray click beside the panel loses nothing. */
+/** Panel for editing a rule or a mailing. Unsaved changes are not lost by a click beside the panel. */
 export function EditorPanel({ isOpen, close, title, children }: EditorPanelProps) {
   const [isEdited, setIsEdited] = useState(false);
-  // The panel may open again before it has slid away.
+  // `count` resets the form. Closing does not always unmount it, because the panel may open again while it slides away.
   const [{ wasOpen, count }, setOpening] = useState({ wasOpen: isOpen, count: 0 });
   if (isOpen !== wasOpen) setOpening({ wasOpen: isOpen, count: isOpen ? count + 1 : count });
   const leave = (): void => {

@@ -48,10 +48,10 @@ interface ListedItem {
   readonly enable: boolean;
 }
 
-/** How a question speaks of what is deleted: as it follows "Удаление", and as it follows "удалить". */
+/** The deleted items as they follow "Удаление" and "удалить", for `DeleteItemDialog`. */
 type Words = readonly [head: string, message: string];
 
-/** Takes the place of the target; those in between move by one. */
+/** Moves an item to the place of the target. The items in between move by one. */
 function moveItem<Item extends ListedItem>(
   list: readonly Item[],
   id: string,
@@ -70,20 +70,20 @@ interface ItemActions {
 interface ItemListProps<Item extends ListedItem> {
   readonly title: string;
   readonly items: readonly Item[];
-  /** "Удалить все" is offered from so many on. */
+  /** "Удалить все" is offered if there are at least so many items. */
   readonly fewestToDeleteAll: number;
   readonly words: { readonly one: Words; readonly all: Words };
   readonly hasFailed: (item: Item) => boolean;
-  /** What stands below the name. */
+  /** Texts below the name. */
   readonly lines: (item: Item) => ReactNode;
-  /** What stands at the end of the row. */
+  /** Buttons at the end of the row. */
   readonly end: (item: Item, actions: ItemActions) => ReactNode;
   readonly open: (item: Item) => void;
-  /** Changes the list as it is by then. */
+  /** Takes a function instead of a new list, because the stored list may differ from `items`. */
   readonly change: (change: (items: readonly Item[]) => readonly Item[]) => void;
 }
 
-/** What an account does by itself, in its order: switched on and off, opened, moved and deleted. */
+/** List of the rules or mailings of an account. Items can be switched on and off, opened, moved and deleted. */
 export function ItemList<Item extends ListedItem>({
   title,
   items,
@@ -96,7 +96,7 @@ export function ItemList<Item extends ListedItem>({
   change,
 }: ItemListProps<Item>) {
   const [dragged, setDragged] = useState<string>();
-  /** The id of the one to delete, or "all". */
+  /** Id of the item that the user wants to delete, or "all". Undefined while the question is closed. */
   const [asked, setAsked] = useState<string>();
   const [head, message] = useLast(asked) === 'all' ? words.all : words.one;
   if (items.length === 0) return null;
@@ -104,7 +104,7 @@ export function ItemList<Item extends ListedItem>({
   const move = (id: string, target: string | undefined): void => {
     if (target !== undefined && target !== id) change((list) => moveItem(list, id, target));
   };
-  /** To what the user saw at the click: what is stored may differ, since the change before may have been refused. */
+  /** Sets the opposite of what the user sees. The stored value may differ if the last change could not be saved. */
   const toggle = ({ id, enable }: Item): void =>
     change((list) => list.map((item) => (item.id === id ? { ...item, enable: !enable } : item)));
 

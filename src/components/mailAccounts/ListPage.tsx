@@ -13,11 +13,11 @@ const Page = styled('div')(({ theme: { look, typography } }) => ({
 }));
 
 interface ListPageProps {
-  /** What the list is for. */
+  /** Text above the list that explains its purpose. */
   readonly about: string;
   readonly addTitle: string;
   readonly add: () => void;
-  /** An `ItemList`, and what opens from it. */
+  /** An `ItemList`, and the panels that it opens. */
   readonly children: ReactNode;
 }
 

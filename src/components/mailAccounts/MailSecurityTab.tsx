@@ -15,7 +15,7 @@ import { SettingsPage } from './SettingsPage';
 import { STORAGE, STORAGE_HINT } from './storageTexts';
 import { useAccount } from './useAccount';
 
-/** Whose certificates letters are signed and encrypted with, and how encrypted ones are kept. */
+/** Settings for signing and encrypting letters, and for storing received ones. */
 export function MailSecurityTab({ accountId }: { readonly accountId: number }) {
   const { account, save } = useAccount(accountId);
   const safety = account.mailAccountSafetyParams;

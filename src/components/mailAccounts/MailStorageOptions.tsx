@@ -4,12 +4,15 @@ import { RadioLines } from '../common/fields/RadioLines';
 
 interface MailStorageOptionsProps {
   readonly isErased: boolean | undefined;
-  /** What is done with originals, in the words of the form around. */
+  /** Labels of the choices, which differ from form to form. */
   readonly choices: { readonly erase: string; readonly keep: string };
   readonly onChange: (isErased: boolean) => void;
 }
 
-/** Whether fetched letters are removed from their server. Nothing changes before the user has agreed: letters would be lost. */
+/**
+ * Choice whether letters are deleted on their server after they are fetched. The user has to confirm the deletion, because
+ * letters could be lost.
+ */
 export function MailStorageOptions({ isErased = false, choices, onChange }: MailStorageOptionsProps) {
   const [isAsking, setIsAsking] = useState(false);
   const close = (): void => setIsAsking(false);

@@ -18,7 +18,7 @@ const SWITCHES = {
   ],
 } as const;
 
-/** A new switch has to stand above, or here when it is not shown. */
+/** If this does not compile, add the new switch to `SWITCHES`, or here if the page does not show it. */
 export type Unlisted = None<
   Exclude<
     HandlingSwitch,
@@ -32,7 +32,7 @@ const ANSWERS = {
   request: 'Каждый раз спрашивать, следует ли отправить уведомление о прочтении',
 };
 
-/** What becomes of letters that are read, and of reports on them. */
+/** Settings for reading letters, and for delivery and read reports. */
 export function MessageHandlingTab({ accountId }: { readonly accountId: number }) {
   const { account, save } = useAccount(accountId);
   const habits = account.mailAccountCommonParams ?? {};

@@ -22,7 +22,7 @@ const Field = styled('div')(({ theme: { look, palette } }) => ({
 const asEntry = ({ name = '', email }: NamedAddress): string =>
   personWithAddress(name === email ? '' : name, email);
 
-/** "ООО А/Б / info@ab.ru": a name may hold a slash, an address none. */
+/** Parses "ООО А/Б / info@ab.ru". The name can contain slashes, the address cannot. */
 const nameBeforeSlash = (text: string): readonly Required<NamedAddress>[] => {
   const [, name, email] = /^(.*\S)\s*\/\s*([^\s/]+@[^\s/]+)$/.exec(text.trim()) ?? [];
   return name && email ? [{ name, email }] : [];
@@ -30,7 +30,7 @@ const nameBeforeSlash = (text: string): readonly Required<NamedAddress>[] => {
 
 const isSame = (one: NamedAddress, email: string): boolean => one.email.toLowerCase() === email.toLowerCase();
 
-/** Nobody stands there twice, also when a correction makes two of them one. */
+/** Replaces an address. If the new one is already in the list, only one of them stays. */
 const corrected = (list: readonly NamedAddress[], entry: string, email: string): readonly NamedAddress[] =>
   list
     .map((one) => (asEntry(one) === entry ? { name: email, email } : one))
@@ -39,16 +39,16 @@ const corrected = (list: readonly NamedAddress[], entry: string, email: string):
 interface RuleRecipientsFieldProps {
   readonly label: string;
   readonly value: readonly NamedAddress[];
-  /** What is wrong; empty when the addresses show it themselves. */
+  /** Error message. Empty if addresses are invalid, because these are already marked. */
   readonly error?: string;
-  /** Whom the account has written with lately. */
+  /** The latest correspondents of the account. */
   readonly recent: readonly string[];
-  /** So many are shown while nobody types; all when left out. */
+  /** Number of addresses that are shown while the field has no focus; all if undefined. */
   readonly limit?: number;
   readonly onChange: (value: readonly NamedAddress[]) => void;
 }
 
-/** People that a rule or a mailing is about. */
+/** Field for the addresses in a rule or a mailing. */
 export function RuleRecipientsField({
   label,
   value,
@@ -58,7 +58,7 @@ export function RuleRecipientsField({
   onChange,
 }: RuleRecipientsFieldProps) {
   const dispatch = useAppDispatch();
-  /** The choice in the panel of contacts while it is open. */
+  /** Addresses that are chosen in the panel of contacts. Undefined while it is closed. */
   const [pending, setPending] = useState<readonly NamedAddress[]>();
 
   const withAdded = (
@@ -92,7 +92,7 @@ export function RuleRecipientsField({
       <Field className={error === undefined ? undefined : 'failed'}>
         <AddressField
           {...{ label, recent }}
-          // The address to correct may be any of them.
+          // After an error, all addresses are shown, because any of them may be invalid.
           limit={error === undefined ? limit : undefined}
           entries={value.map(asEntry)}
           add={(text) => onChange(withAdded(value, text))}

@@ -1,7 +1,7 @@
 import { styled } from '@mui/material/styles';
 import { FormPage } from '../common/fields/FormPage';
 
-/** A page of `FormSection`s about a mail account: names and servers need more room than other forms have. */
+/** Page with the settings of a mail account. Its `FormSection`s are wider than in other forms, because server names are long. */
 export const SettingsPage = styled(FormPage)({
   borderTop: 0,
   '& section': { gridTemplateColumns: '220px minmax(0, 1fr)' },

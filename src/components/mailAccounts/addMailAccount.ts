@@ -1,7 +1,7 @@
 import { userActions } from '../../store/user/userSlice';
 import { openEditor } from '../shell/openEditor';
 
-/** Opens the wizard for one more mail account. */
+/** Returns an action that opens the wizard for a new mail account. */
 export const addMailAccount = (label: string) =>
   openEditor({
     label,

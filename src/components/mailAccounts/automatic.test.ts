@@ -48,7 +48,7 @@ it('offers each kind of condition the comparisons that it has', () => {
   const [condition] = formOf(ofText, []).conditions;
   expect(condition).toMatchObject({ matchSeverity: '<' });
   expect(withType(condition!, 'subject')).toMatchObject({ matchSeverity: 'contain', value: '' });
-  // Earlier versions offered one day, too.
+  // Earlier versions could also compare with a single day.
   const ofOneDay = aRule([
     aCondition({ type: 'date', matchSeverity: '==', value: '2024-03-04T21:00:00.000Z' }),
   ]);

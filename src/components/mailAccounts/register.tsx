@@ -32,7 +32,7 @@ const mailAccounts: Area = {
         saveMailAccountSettings(route, Number(key), {
           mailAccountSafetyParams: { certificate, addSignInfoToLetters: true },
         }),
-      // A second click takes nothing away: the account's settings have a button for that.
+      // A second click on the certificate does not remove it, because the settings have a button for that.
       remove: () => undefined,
     },
   },

@@ -2,13 +2,13 @@ interface Named {
   readonly name: string;
 }
 
-/** The number of "Отчёты (2)" among the copies of "Отчёты". */
+/** Returns 2 for "Отчёты (2)" if `base` is "Отчёты", and 0 for other names. */
 function copyNumber(base: string, { name }: Named): number {
   const end = name.startsWith(base) ? name.slice(base.length) : '';
   return Number(/^\s*\((\d+)\)$/.exec(end)?.[1] ?? 0);
 }
 
-/** The name as it is, or with the next free number when there is one like it: "Отчёты (3)". */
+/** Returns the name, with the next free number if another item has it: "Отчёты (3)". */
 export function uniqueCopyName(name: string, items: readonly Named[]): string {
   const isKnown = items.some((item) => item.name === name || copyNumber(name, item) > 0);
   if (!isKnown) return name;

@@ -4,7 +4,7 @@ import type { AccountChanges } from '../../store/mail/accounts/withChanges';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { useTabRoute } from '../shell/tabPlace';
 
-/** The account whose settings a tab shows, and how it stores what is changed there. */
+/** Returns the account whose settings a tab shows, and a function that stores changes. */
 export function useAccount(accountId: number) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();

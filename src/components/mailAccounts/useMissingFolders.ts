@@ -3,14 +3,14 @@ import { invokeBackend } from '../../store/requests/invokeBackend';
 
 async function findMissing(paths: readonly string[]): Promise<ReadonlySet<string>> {
   const asked = [...new Set(paths.filter(Boolean))];
-  // A path that could not be looked at is not called missing.
+  // If a path cannot be checked, it does not count as missing.
   const areThere = await Promise.all(
     asked.map((path) => invokeBackend('getFolderStatus', path).catch(() => true)),
   );
   return new Set(asked.filter((_, place) => !areThere[place]));
 }
 
-/** Which of the paths lead nowhere. `look` answers for this moment. */
+/** Returns the paths of folders that do not exist. `look` checks them again. */
 export function useMissingFolders(paths: readonly string[]) {
   const [missing, setMissing] = useState<ReadonlySet<string>>(new Set());
   const asked = JSON.stringify(paths);

@@ -1,10 +1,12 @@
 import { useState } from 'react';
 
-/** What is wrong, by field. An empty text marks a field that shows by itself what is wrong. */
+/** Error messages by field. The message is empty if the field itself shows what is wrong. */
 export type FormErrors = Readonly<Record<string, string>>;
 
-/** Faults are shown in fields that the user has changed, and everywhere once he has tried to save. */
-/** `begun` are fields that show their faults from the beginning. */
+/**
+ * Returns the errors that are shown: those of fields passed to `touch`, because the user has changed them or tried to save.
+ * Fields in `begun` show their errors from the beginning.
+ */
 export function useShownErrors(errors: FormErrors, begun: readonly string[] = []) {
   const [touched, setTouched] = useState<ReadonlySet<string>>(() => new Set(begun));
   const touch = (...fields: readonly string[]): void =>

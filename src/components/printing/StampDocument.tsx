@@ -13,7 +13,7 @@ export interface StampDocumentProps {
   readonly logo?: string;
 }
 
-/** Breaks only before the second line: the other blanks hold. */
+/** Non-breaking spaces allow a line break only after the second word. */
 const TITLE = 'Документ\u00a0подписан электронной\u00a0подписью';
 
 const styles = StyleSheet.create({
@@ -41,7 +41,7 @@ const styles = StyleSheet.create({
   },
 });
 
-/** The stamp of a signature, alone on a page of its own size. */
+/** PDF document with a single page, which has the size of the stamp. */
 export const StampDocument = ({
   size,
   lines,
@@ -52,7 +52,7 @@ export const StampDocument = ({
 }: StampDocumentProps) => (
   <Document>
     <Page size={[size.width, size.height]}>
-      {/* A hair lower than the page: lengths are rounded, and what is higher than its page goes onto a second one. */}
+      {/* Slightly lower than the page. Lengths are rounded, and content higher than the page would start a second one. */}
       <View wrap={false} style={[styles.all, { height: size.height - 0.01 }]}>
         {(placement === 'left' || placement === 'leftAndRight') && (
           <Text style={styles.side}>Реквизиты слева</Text>

@@ -30,7 +30,7 @@ function startWorker(): Worker {
     if ('bytes' in data) caller?.resolve(data.bytes);
     else caller?.reject(new Error(data.failure));
   });
-  // The worker could not start, or has run out of memory: the next order gets a new one.
+  // The worker could not start or ran out of memory. The next call starts a new one.
   started.addEventListener('error', ({ message }) => {
     started.terminate();
     worker = undefined;
@@ -40,7 +40,7 @@ function startWorker(): Worker {
   return started;
 }
 
-/** Gives the bytes of a PDF document. The worker is started by the first order and kept. */
+/** Returns the bytes of a PDF document. The first call starts the worker, which is then kept. */
 export function composeInWorker(order: Order): Promise<Uint8Array> {
   worker ??= startWorker();
   const id = ++lastId;

@@ -4,10 +4,10 @@ import type { ErrorMsg } from '../../types/errors';
 import { composeInWorker } from './composeInWorker';
 import type { ReportDocumentProps } from './report/reportContents';
 
-/** 800 pages and a gigabyte of memory; several times as much would end the window. */
+/** 5000 entries take 800 pages and 1 GB of memory. Several times as many would crash the window. */
 const MOST_ENTRIES = 5000;
 
-/** Composes a report on A4 pages; gives the bytes of a PDF document. */
+/** Creates a report with A4 pages, and returns the bytes of the PDF document. */
 export async function composeReport(report: ReportDocumentProps): Promise<Uint8Array> {
   const count = report.sortedEntries?.length ?? 0;
   if (count > MOST_ENTRIES) {

@@ -1,4 +1,4 @@
-/** Runs as a web worker: composing holds whatever thread it is done on, a long report for seconds. */
+/** Runs as a web worker, because creating a long report blocks its thread for seconds. */
 import bold from '@expo-google-fonts/inter/700Bold/Inter_700Bold.ttf?url';
 import regular from '@expo-google-fonts/inter/400Regular/Inter_400Regular.ttf?url';
 import { pdf } from '@react-pdf/renderer';
@@ -10,7 +10,7 @@ import { StampDocument } from './StampDocument';
 
 registerFonts({ regular, bold });
 
-/** Inter has no letters beyond Latin, Greek and Cyrillic ones: the composer would print wrong ones in their place. */
+/** The font Inter has only Latin, Greek and Cyrillic letters. The PDF renderer would print wrong letters instead of others. */
 const LETTERS_WITHOUT_FACE = /[\u0530-\u1cff\u2c00-\u{10ffff}]/gu;
 
 const printable = <Contents,>(contents: Contents): Contents =>

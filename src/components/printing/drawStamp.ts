@@ -11,13 +11,13 @@ import { readLogo } from './readLogo';
 import type { StampDocumentProps } from './StampDocument';
 
 export interface DrawnStamp {
-  /** To be laid over the `pdfMarkedArea` of the settings. */
+  /** Properties to merge into the `pdfMarkedArea` of the settings. */
   readonly picture: StampPicture;
-  /** Why the logo is missing on it. */
+  /** Why the logo is missing, if it could not be read. */
   readonly errorMsgs: readonly ErrorMsg[];
 }
 
-/** Draws the stamp that a signature with this certificate gets; rejects with error records when there can be none. */
+/** Draws the stamp for a signature with this certificate. Rejects with `ErrorMsg` records if that fails. */
 export async function drawStamp(settings: StampAreaSettings, certificate?: PkiItem): Promise<DrawnStamp> {
   const { logotype, isHiddenLogo, addBackground, addBorders = false } = settings.mockupSettings ?? {};
   let errorMsgs: readonly ErrorMsg[] = [];
@@ -47,7 +47,7 @@ export async function drawStamp(settings: StampAreaSettings, certificate?: PkiIt
   return { picture: { ...layout, stampImage, pdfToImg }, errorMsgs };
 }
 
-/** The window has the face that stamps are set in. */
+/** Returns a function that measures text in the font of the stamp, which the window has loaded. */
 function measureText(): ((text: string) => number) | undefined {
   const canvas = document.createElement('canvas').getContext('2d');
   if (!canvas) return undefined;
@@ -58,7 +58,7 @@ function measureText(): ((text: string) => number) | undefined {
 async function toPicture(stamp: StampDocumentProps): Promise<string> {
   try {
     const bytes = await composeInWorker({ stamp });
-    // Large, and only needed by those who have a stamp.
+    // Loaded on demand, because the module is large and only needed for stamps.
     const { rasterizePdfFirstPage } = await import('./rasterizePdfFirstPage');
     return await rasterizePdfFirstPage(bytes);
   } catch (error) {

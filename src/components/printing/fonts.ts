@@ -1,14 +1,14 @@
 import { Font } from '@react-pdf/renderer';
 
-/** More letters than words of a language have. */
+/** In letters. Words of this length or more may break anywhere. */
 const LONG_WORD = 30;
 
-/** Documents are set in Inter; the faces come as addresses of TTF files. */
+/** Registers the Inter fonts. `faces` contains the URLs of TTF files. */
 export function registerFonts(faces: { readonly regular: string; readonly bold: string }): void {
   Font.register({ family: 'Inter', src: faces.regular, fontWeight: 400 });
   Font.register({ family: 'InterBold', src: faces.bold, fontWeight: 700 });
-  // Words stay whole; only what would leave the page, such as a thumbprint or a path, may break anywhere. Nothing gets
-  // a hyphen: it would read as part of the path.
+  // Only very long words, such as thumbprints and paths, may break, or else they would run over the edge of the page. They get no
+  // hyphen, because it would look like a part of the path.
   Font.registerHyphenationCallback((word) =>
     (word.length < LONG_WORD ? [word] : Array.from(word)).map((string) => ({ string, hyphen: null })),
   );

@@ -1,2 +1,2 @@
-/** Pixels of a template as points of a page: 96 and 72 an inch. */
+/** Converts pixels (96 per inch) to PDF points (72 per inch). */
 export const points = (pixels: number): number => (pixels * 3) / 4;

@@ -10,11 +10,11 @@ import type { DocumentFileEntry, PowerOfAttorney } from '../../types/documents';
 import { printReport } from './printReport';
 
 /**
- * Reports speak of documents as they are now. Since the last look another program may have changed them, or a certificate has
- * expired or was revoked.
+ * Reports show documents as they are now. Since the last check, another program may have changed them, or a certificate may have
+ * expired or been revoked.
  */
 
-/** Nothing, and a message, when it cannot be read. */
+/** Reads a power of attorney again. If it cannot be read, shows an error and returns undefined. */
 const readAnew =
   (route: string, { fileInfo: { path } }: PowerOfAttorney): AppThunk<Promise<PowerOfAttorney | undefined>> =>
   async (dispatch) => {
@@ -23,7 +23,7 @@ const readAnew =
     return data.map(parseAttorney)[0];
   };
 
-/** What is known of a listed file: whether its signatures hold, and what it says if it is a power of attorney. */
+/** Prints a report on a file: the verdict on its signatures, and the contents if it is a power of attorney. */
 export const printFileReport = (route: string, file: DocumentFileEntry): AppThunk<Promise<void>> =>
   withFailureNotice(route, async (dispatch) => {
     const MCHD = file.xmlProps ? await dispatch(readAnew(route, file.xmlProps)) : undefined;
@@ -34,7 +34,7 @@ export const printFileReport = (route: string, file: DocumentFileEntry): AppThun
     await dispatch(printReport(route, { selectedFile, MCHDParams: MCHD && { MCHD } }));
   });
 
-/** A power of attorney whose principal has signed it in files of their own. */
+/** Prints a power of attorney with the principal's signatures, which are in separate files. */
 export const printAttorney = (
   route: string,
   attorney: PowerOfAttorney,

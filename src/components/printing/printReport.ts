@@ -4,7 +4,7 @@ import { withFailureNotice } from '../../store/user/withFailureNotice';
 import { composeReport } from './composeReport';
 import type { ReportDocumentProps } from './report/reportContents';
 
-/** Composes a report and shows it as it will be printed. What goes wrong is told in the tab that asked. */
+/** Creates a report and shows its print preview. Errors are shown in the tab `route`. */
 export const printReport = (route: string, contents: ReportDocumentProps): AppThunk<Promise<void>> =>
   withFailureNotice(route, async () => {
     const bytes = await composeReport(contents);

@@ -3,10 +3,10 @@ import workerUrl from 'pdfjs-dist/build/pdf.worker.min.mjs?url';
 
 const PIXELS_A_POINT = 2;
 
-/** Starting it takes ten times as long as drawing a page. */
+/** Kept, because starting the worker takes ten times as long as drawing a page. */
 let kept: PDFWorker | undefined;
 
-/** Draws the first page of a PDF document; gives a JPEG picture as a data URL. */
+/** Draws the first page of a PDF document, and returns a JPEG image as a data URL. */
 export async function rasterizePdfFirstPage(data: Uint8Array): Promise<string> {
   kept ??= PDFWorker.create({ port: new Worker(workerUrl, { type: 'module' }) });
   const document = await getDocument({ data, worker: kept }).promise;
@@ -14,10 +14,10 @@ export async function rasterizePdfFirstPage(data: Uint8Array): Promise<string> {
     const page = await document.getPage(1);
     const viewport = page.getViewport({ scale: PIXELS_A_POINT });
     const canvas = window.document.createElement('canvas');
-    // Lengths in the document are rounded, up or down.
+    // Page sizes are rounded, so a side may be slightly shorter than a whole number of pixels.
     canvas.width = Math.floor(viewport.width + 0.01);
     canvas.height = Math.floor(viewport.height + 0.01);
-    // As for printing: on the screen a page is drawn bit by bit with its frames, and a hidden window has none.
+    // For the screen, a page would be drawn in animation frames, which a hidden window does not have.
     await page.render({ canvas, viewport, intent: 'print' }).promise;
     const picture = canvas.toDataURL('image/jpeg', 1);
     if (!picture.startsWith('data:image/jpeg')) {

@@ -4,10 +4,10 @@ import { timestampOf } from '../../shared/text/timestampOf';
 import { requestMain } from '../../store/requests/requestMain';
 import type { ErrorMsg } from '../../types/errors';
 
-/** Room for a logo in pixels: four to each point that it takes on a stamp. */
+/** In pixels: four for each point that the logo takes on a stamp. */
 const MOST = { width: 192, height: 144 };
 
-/** A picture file as a data URL, no larger than stamps need it. Rejects with error records. */
+/** Returns an image file as a data URL, scaled down to the size that stamps need. Rejects with `ErrorMsg` records. */
 export async function readLogo(path: string): Promise<string> {
   const bytes = await requestMain('readPicture', path);
   const picture = await createImageBitmap(new Blob([new Uint8Array(bytes)])).catch((error: unknown) => {

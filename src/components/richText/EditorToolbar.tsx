@@ -61,7 +61,7 @@ const Bar = styled('div')(({ theme: { look } }) => ({
 interface ToolMenuProps {
   readonly title: string;
   readonly list: readonly MenuAction[];
-  /** What is chosen now; or an icon alone. */
+  /** The current value. If left out, the button shows `icon`. */
   readonly text?: string;
   readonly icon?: ReactNode;
 }
@@ -98,7 +98,7 @@ function ToolMenu({ title, list, text, icon }: ToolMenuProps) {
   );
 }
 
-/** "14" of "14px"; other units are named. */
+/** Returns "14" for "14px". Other units are kept. */
 const sizeName = (size: string | undefined): string => size?.replace(/px$/, '') ?? String(DEFAULT_SIZE);
 const fontName = (family: string | undefined): string =>
   family?.split(',')[0]?.replace(/["']/g, '').trim() || DEFAULT_FONT;
@@ -123,13 +123,16 @@ function watched(editor: Editor) {
 
 export interface EditorToolbarProps {
   readonly editorKey: string;
-  /** A text that stands beside it: whichever the user was in last is changed. Pictures never go into this one. */
+  /**
+   * Key of a second text, such as the signature below a letter. The toolbar changes the text that was focused last, but pictures
+   * are always inserted into the first one.
+   */
   readonly besideKey?: string;
-  /** A letter offers more than a mail signature. */
+  /** The toolbar of a letter has more buttons than that of a mail signature. */
   readonly kind: 'letter' | 'signature';
-  /** What pictures are stored for. */
+  /** The letter or mail signature that pictures are stored for. */
   readonly pictureOwner: PictureOwner;
-  /** Is called with the content id of each picture before that is put into the text. */
+  /** Called with the content id of each picture, and awaited before the picture is inserted. */
   readonly onPicture?: (cid: string) => Promise<void>;
 }
 
@@ -200,7 +203,8 @@ function Tools({
       role="toolbar"
       aria-label="Оформление текста"
       onMouseDown={(event) => {
-        // The text keeps the focus and its selection. Dialogs that were opened from here are not in the bar.
+        // Keeps the focus and the selection in the text. React also passes events from dialogs that were opened here, which must
+        // keep their own focus.
         if (event.currentTarget.contains(event.target as Node)) event.preventDefault();
       }}
     >

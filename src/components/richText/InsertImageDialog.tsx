@@ -23,13 +23,13 @@ export interface Picture {
 interface InsertImageDialogProps {
   readonly owner: PictureOwner;
   readonly insert: (picture: Picture) => void;
-  /** Is waited for before the picture stands in the text. */
+  /** Awaited before the picture is inserted into the text. */
   readonly onStored?: (cid: string) => Promise<void>;
 }
 
 const EMPTY = { url: '', height: '', width: '' };
 
-/** A button that asks for a picture, has it stored and puts it into the text. */
+/** A button that asks for a picture, stores it and inserts it into the text. */
 export function InsertImageDialog({ owner, insert, onStored }: InsertImageDialogProps) {
   const form = useId();
   const [isOpen, setIsOpen] = useState(false);
@@ -38,7 +38,7 @@ export function InsertImageDialog({ owner, insert, onStored }: InsertImageDialog
   const [isWaiting, setIsWaiting] = useState(false);
   const [hasNotice, setHasNotice] = useState(false);
   const { url, height, width } = fields;
-  /** A picture that comes after the dialog was closed is not wanted any more. */
+  /** Identifies the current request, so that a picture that arrives after the dialog was closed is ignored. */
   const request = useRef<symbol>(undefined);
 
   function close(): void {
@@ -57,14 +57,14 @@ export function InsertImageDialog({ owner, insert, onStored }: InsertImageDialog
 
   async function choose(): Promise<void> {
     setError(undefined);
-    // What goes wrong stands in the journal; the address stays as it was.
+    // Errors are logged in the journal, and the address stays unchanged.
     const path = await requestMain('getInlneAttachPath').catch(() => undefined);
     if (path) change({ url: path });
   }
 
   async function submit(event: FormEvent): Promise<void> {
     event.preventDefault();
-    // The dialog may stand in a form of its own opener.
+    // Otherwise React would also submit the form around this component, if there is one.
     event.stopPropagation();
     if (isWaiting) return;
     if (!url.trim()) {

@@ -8,11 +8,11 @@ import { DialogFrame } from '../common/dialogs/DialogFrame';
 import { InputField } from '../common/fields/InputField';
 import { hrefOf } from './hrefOf';
 
-/** The whole link at the cursor, otherwise what is selected. */
+/** Returns the position, text and address of the link at the cursor, or of the selection if there is no link. */
 function placeOf({ state }: Editor) {
   const { selection, schema, doc } = state;
   const found = getMarkRange(selection.$from, schema.marks.link!);
-  // What is selected right behind a link is no part of it.
+  // A selection that begins right after a link is not part of it.
   const link = found && (selection.empty || found.to > selection.from) ? found : undefined;
   const { from, to } = link ?? selection;
   const mark = link && doc.nodeAt(from)?.marks.find(({ type }) => type.name === 'link');
@@ -39,7 +39,7 @@ function setLink(editor: Editor, href: string, address: string, entered: string)
 
 const EMPTY = { address: '', text: '', error: undefined as string | undefined };
 
-/** Two buttons: one asks for a link and puts it into the text, the other takes away the link at the cursor. */
+/** Two buttons: one asks for a link and inserts it into the text, the other removes the link at the cursor. */
 export function InsertLinkDialog({ editor }: { readonly editor: Editor }) {
   const form = useId();
   const [isOpen, setIsOpen] = useState(false);
@@ -53,7 +53,7 @@ export function InsertLinkDialog({ editor }: { readonly editor: Editor }) {
 
   function submit(event: FormEvent): void {
     event.preventDefault();
-    // The dialog may stand in a form of its own opener.
+    // Otherwise React would also submit the form around this component, if there is one.
     event.stopPropagation();
     const entered = address.trim();
     const href = hrefOf(entered, placeOf(editor).address);

@@ -2,18 +2,18 @@ import { lazy, Suspense } from 'react';
 import type { EditorToolbarProps } from './EditorToolbar';
 import type { RichTextProps } from './RichTextArea';
 
-// The editor is as large as half the window: it is loaded when somebody begins to write.
+// The editor's code is half as large as that of the rest of the window, so it is loaded only when the user begins to write.
 const Area = lazy(() => import('./RichTextArea'));
 const Toolbar = lazy(() => import('./EditorToolbar'));
 
-/** A text that is being written, with fonts, lists, tables and pictures. */
+/** An editor for text with fonts, lists, tables and pictures. */
 export const RichText = (props: RichTextProps) => (
   <Suspense>
     <Area key={props.editorKey} {...props} />
   </Suspense>
 );
 
-/** The buttons for the `RichText` with the same key; they can stand anywhere. */
+/** The toolbar of the `RichText` with the same key. It can be anywhere in the window. */
 export const RichTextToolbar = (props: EditorToolbarProps) => (
   <Suspense>
     <Toolbar {...props} />

@@ -14,7 +14,7 @@ const Area = styled('div')(({ theme: { look, typography } }) => ({
   ...typography.body1,
   lineHeight: LINE_HEIGHT,
   '& > div': { flex: 1, display: 'flex', flexDirection: 'column' },
-  // As letters are shown.
+  // The text looks as it does when the letter is read.
   '& .tiptap': {
     flex: 1,
     outline: 'none',
@@ -27,19 +27,19 @@ const Area = styled('div')(({ theme: { look, typography } }) => ({
   },
 }));
 
-/** From here on it takes long enough to be felt. */
+/** Number of characters from which opening a text takes noticeably long. */
 const LONG = 100_000;
 
 export interface RichTextProps extends TextOptions {
-  /** The text is kept under it until `releaseEditor`, while other tabs are shown, too. */
+  /** Identifies the text, which is kept until `releaseEditor`, even while other tabs are shown. */
   readonly editorKey: string;
-  /** The user can type at once whenever the text is shown. */
+  /** Focuses the text whenever it is shown. */
   readonly autoFocus?: boolean;
-  /** Half a second after the last key, when the editor is left, and on `flushEditor`. */
+  /** Called half a second after the last key, when the editor is left, and on `flushEditor`. */
   readonly onChange: (written: WrittenText) => void;
 }
 
-/** A long text is read, gets its editor and is shown in steps: the window answers in between. */
+/** Parses, opens and shows a long text in separate steps, so that the window can respond in between. */
 export default function RichTextArea(props: RichTextProps) {
   const { html, isOwn, editorKey } = props;
   const [isReady, setIsReady] = useState(() => html.length < LONG || findEditor(editorKey) !== undefined);
@@ -60,7 +60,7 @@ export default function RichTextArea(props: RichTextProps) {
 }
 
 function Text({ editorKey, autoFocus, onChange, ...options }: RichTextProps) {
-  // Kept: a text that was released while its tab closes must not begin anew.
+  // Kept in the state, so that a text that is released while its tab closes is not opened again.
   const [text] = useState(() => editorOf(editorKey, options));
   const tell = useEffectEvent(onChange);
   const { html, isOwn } = options;

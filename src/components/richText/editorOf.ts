@@ -23,15 +23,15 @@ export interface WrittenText {
 }
 
 export interface TextOptions {
-  /** From anywhere: it is cleaned here. */
+  /** May come from anywhere. `toEditable` cleans it. */
   readonly html: string;
-  /** An editor of this program has handed it over, and nobody else has had it since: it comes back as it was written. */
+  /** `html` is unchanged output of this editor, so `toEditable` must not rewrite it. */
   readonly isOwn?: boolean;
   /** The stored letter whose pictures the text shows. */
   readonly previewId?: number;
   /** The accessible name. */
   readonly label: string;
-  /** Stores a pasted picture, a "data:" address, and gives the "cid:" address that replaces it in the text. */
+  /** Stores a pasted picture ("data:" address) and returns the "cid:" address that replaces it in the text. */
   readonly storePicture?: (address: string) => Promise<string | undefined>;
 }
 
@@ -41,7 +41,7 @@ const read = ({ html, isOwn }: Given): string => (isOwn ? asWritten(html) : toEd
 
 let ahead: (Given & { readonly editable: string }) | undefined;
 
-/** Does the first half of the work for the next editor with this text. */
+/** Parses the text for the next editor that is opened with it. */
 export const readAhead = ({ html, isOwn }: Given): void =>
   void (ahead = { html, isOwn, editable: read({ html, isOwn }) });
 
@@ -52,13 +52,13 @@ function takeRead(given: Given): string {
   return editable;
 }
 
-/** What is written under a key: the same text, cursor and undo history whenever its tab is shown again. */
+/** The editor of one text. It exists outside of React, so that text, cursor and undo history remain while its tab is hidden. */
 export class TextEditor implements OpenEditor {
   readonly editor: Editor;
-  /** What the owner knows of: what he has given, or was told last. */
+  /** The document that the owner of the text knows: the one it passed in, or the last one that was reported to it. */
   private known: Node;
   private told: string | undefined;
-  /** What the owner has given last; it may be older than what was typed since. */
+  /** The last HTML that the owner passed in. The user may have typed more since then. */
   private given: string;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private tell: ((written: WrittenText) => void) | undefined;
@@ -72,7 +72,7 @@ export class TextEditor implements OpenEditor {
       extensions: letterExtensions(previewId),
       content: takeRead({ html, isOwn }),
       parseOptions: { preserveWhitespace: isOwn },
-      // Who writes "1." or an asterisk means what is written.
+      // A typed "1." or asterisk must not turn into a list or bold text.
       enableInputRules: false,
       enablePasteRules: false,
       editorProps: {
@@ -86,17 +86,17 @@ export class TextEditor implements OpenEditor {
           placeCursorAnew(view, pasted);
           return pasteCells(view, event, pasted);
         },
-        // By itself the browser goes beside a table that the text begins with, or nowhere.
+        // If the text begins with a table, the browser would place the cursor beside the table or not move it at all.
         handleKeyDown: ({ state, dispatch }, { key, ctrlKey, shiftKey, altKey }) => {
           if (key !== 'Home' || !ctrlKey || shiftKey || altKey) return false;
           dispatch(state.tr.setSelection(Selection.atStart(state.doc)).scrollIntoView());
           return true;
         },
-        // Files are attached by whoever stands around the editor.
+        // Dropped files are left to the component around the editor, which attaches them.
         handleDrop: (_view, event) => event.dataTransfer?.types.includes('Files') ?? false,
         handleDOMEvents: {
-          // Emoji panels and dictation press no keys, and browsers make new tables when a selection begins in one and ends behind it.
-          // Of several selected cells they know the last one.
+          // Emoji panels and dictation insert text without key events. If several paragraphs or cells are selected, the browser
+          // would replace only the last cell or create new tables, so the text is inserted here.
           beforeinput: ({ state, dispatch }, event) => {
             const { $from, $to, ranges } = state.selection;
             if (event.inputType !== 'insertText' || !event.data) return;
@@ -104,7 +104,7 @@ export class TextEditor implements OpenEditor {
             event.preventDefault();
             dispatch(state.tr.insertText(event.data).scrollIntoView());
           },
-          // A click puts the cursor into a link; following it would lead out of the program.
+          // A click places the cursor in a link. Following the link would leave the program.
           click: (_view, event) => {
             if ((event.target as Element).closest('a')) event.preventDefault();
           },
@@ -114,7 +114,7 @@ export class TextEditor implements OpenEditor {
     this.known = this.settle();
     this.editor.on('update', ({ transaction }) => {
       clearTimeout(this.timer);
-      // What was pasted may exist nowhere else.
+      // Pasted content is reported at once, because it may exist nowhere else.
       this.timer = setTimeout(this.flush, transaction.getMeta('paste') ? 0 : PAUSE_MS);
     });
     this.editor.on('focus', () => {
@@ -123,14 +123,14 @@ export class TextEditor implements OpenEditor {
     });
   }
 
-  /** The line that the editor adds below a table or list is no change by the user. */
+  /** Lets the editor add its empty line below a table or list now, so that it does not count as a change by the user. */
   private settle(): Node {
     const { state, view } = this.editor;
     view.dispatch(state.tr.setMeta('preventUpdate', true));
     return this.editor.state.doc;
   }
 
-  /** Takes over a text that has changed elsewhere. What the editor itself has handed over changes nothing. */
+  /** Shows a text that was changed elsewhere. Ignores HTML that this editor itself has reported. */
   load({ html, isOwn }: Given): void {
     if (html === this.given) return;
     this.given = html;
@@ -141,7 +141,7 @@ export class TextEditor implements OpenEditor {
     this.told = undefined;
   }
 
-  /** Only one listener hears of changes: the owner of the text, for as long as it is shown. */
+  /** Sets the only listener for changes, which is the owner of the text while it is shown. Returns a function that removes it. */
   listen(tell: (written: WrittenText) => void): () => void {
     this.tell = tell;
     tellOfEditors();
@@ -161,7 +161,7 @@ export class TextEditor implements OpenEditor {
 
   readonly handOver = (): void => {
     this.flush();
-    // An empty letter stays one.
+    // An empty text is not reported, because the editor would turn it into an empty paragraph.
     if (this.told === undefined && this.given.trim()) this.tellOwner();
   };
 
@@ -173,7 +173,7 @@ export class TextEditor implements OpenEditor {
     this.storePictures(doc);
   }
 
-  /** Or else each change of the text would write out all pasted pictures again. */
+  /** Replaces pasted "data:" pictures by stored ones, or else they would be saved again with each change of the text. */
   private storePictures(doc: Node): void {
     if (!this.options.storePicture) return;
     const pasted = new Set<string>();
@@ -192,7 +192,7 @@ export class TextEditor implements OpenEditor {
   private async storePicture(address: string): Promise<void> {
     const stored = await this.options.storePicture!(address);
     if (!stored) return;
-    // Loaded before it is shown, or else the text would jump.
+    // Loads the picture before it is shown, or else the text would jump.
     const picture = new Image();
     picture.src = shownAddress(stored, this.options.previewId);
     await picture.decode();
@@ -211,14 +211,14 @@ export class TextEditor implements OpenEditor {
   readonly destroy = (): void => {
     clearTimeout(this.timer);
     this.timer = undefined;
-    // The library takes it away when no text is in view, and does not put it back for those that are shown again.
+    // Tiptap removes its style sheet when no editor is in the document, and does not restore it for hidden editors.
     const sheet = document.querySelector('style[data-tiptap-style]');
     this.editor.destroy();
     if (sheet && !sheet.isConnected) document.head.append(sheet);
   };
 }
 
-/** The editor that is kept under the key, or a new one with this text. */
+/** Returns the open editor for this key, or opens a new one. */
 export function editorOf(key: string, options: TextOptions): TextEditor {
   const kept = findEditor(key) as TextEditor | undefined;
   if (kept) return kept;

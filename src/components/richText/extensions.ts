@@ -7,7 +7,7 @@ import StarterKit from '@tiptap/starter-kit';
 import { Link } from '@tiptap/extension-link';
 import { parseCidAddress, withLetter } from '../../shared/mail/cidAddress';
 
-/** An attribute that holds some of an element's own styles; all others could cover or move what stands around it. */
+/** Returns an attribute that stores the named styles of an element. Others are dropped, as they could cover nearby content. */
 const styles = (...names: readonly string[]) => ({
   default: null,
   parseHTML: ({ style }: HTMLElement): string | null =>
@@ -23,7 +23,7 @@ const CELL_STYLES = styles(
   ...['width', 'height', 'vertical-align', 'white-space'],
 );
 
-/** "10²" without them is another number. The editor has no buttons for them: they come with pasted texts. */
+/** Superscript and subscript, which keep "10²" in pasted text from becoming "102". The toolbar has no buttons for them. */
 const RAISED_AND_LOWERED = (['sup', 'sub'] as const).map((tag) =>
   Mark.create({
     name: tag,
@@ -64,7 +64,7 @@ const Margins = Extension.create({
   ],
 });
 
-/** Texts speak of their items by number. */
+/** Keeps the numbers of list items, because the text may refer to them. */
 const ItemNumbers = Extension.create({
   name: 'itemNumbers',
   addGlobalAttributes: () => [
@@ -72,13 +72,13 @@ const ItemNumbers = Extension.create({
   ],
 });
 
-/** Written as in `DEFAULT_SIGN_HTML`, so that an unchanged signature is known again. */
+/** Writes links as in `DEFAULT_SIGN_HTML`, so that an unchanged signature is recognized. */
 const LetterLink = Link.extend({
   inclusive: false,
   renderHTML: ({ HTMLAttributes }) => ['a', { href: String(HTMLAttributes.href), target: '_self' }, 0],
 }).configure({ openOnClick: false, autolink: false, linkOnPaste: false });
 
-/** The picture keeps the size that its attributes or its styles give it, and in the letter as well as here it is not stretched. */
+/** Returns the attribute for the width or height of a picture. `more` adds styles, such as `object-fit` against distortion. */
 const sizeOf = (name: 'width' | 'height', more = '') => ({
   default: null,
   parseHTML: (element: HTMLElement): string | null => {
@@ -89,7 +89,7 @@ const sizeOf = (name: 'width' | 'height', more = '') => ({
     attributes[name] ? { style: `${name}: ${String(attributes[name])}${more}` } : {},
 });
 
-/** In the window the address of a picture also names its letter; in the text it never does. */
+/** Adds the id of the letter to the "cid:" address of a picture, or else the window could not load the picture. */
 export const shownAddress = (address: string, previewId: number | undefined): string => {
   const picture = parseCidAddress(address);
   return previewId && picture && !picture.previewId ? withLetter(address, previewId) : address;
@@ -98,7 +98,7 @@ export const shownAddress = (address: string, previewId: number | undefined): st
 const pictureOf = (previewId: number | undefined) =>
   Image.extend({
     addAttributes() {
-      // A text in its place would be sent unseen.
+      // The original alternative text is removed by `toVisibleHtml`, because the user would send it without seeing it.
       return {
         ...this.parent?.(),
         alt: { default: 'Image' },
@@ -117,9 +117,9 @@ const pictureOf = (previewId: number | undefined) =>
       },
   }).configure({ inline: true, allowBase64: true });
 
-/** What a letter or a mail signature may hold. With the id of a stored letter its own pictures are shown. */
+/** All extensions of the editor. `previewId` is the stored letter whose pictures are shown. */
 export const letterExtensions = (previewId?: number): Extensions => [
-  // Other programs would draw long lines out of sight.
+  // Without this style, other mail programs would not wrap long lines.
   StarterKit.configure({ link: false, codeBlock: { HTMLAttributes: { style: 'white-space: pre-wrap' } } }),
   LetterLink,
   TextStyleKit,
@@ -137,14 +137,15 @@ export const letterExtensions = (previewId?: number): Extensions => [
       cellspacing: { default: null },
     }),
     renderHTML: ({ HTMLAttributes }) => ['table', HTMLAttributes, ['tbody', 0]],
-    // The library's own puts a box around a table, and does not hear of what browsers write into that: it would be seen, but not sent.
+    // Tiptap's own view puts a `div` around the table and ignores text that the browser inserts there. The user would see this
+    // text, but it would not be sent.
     addNodeView: () => null,
   }),
   TableRow.extend({ addAttributes: () => ({ style: styles('height') }) }),
   ...[TableCell, TableHeader].map((cell) =>
     cell.extend({
       addAttributes() {
-        // The width of a cell is one of its styles.
+        // `style` contains the width of a cell, so `colwidth` is not written.
         return { ...this.parent?.(), style: CELL_STYLES, colwidth: { default: null, rendered: false } };
       },
     }),

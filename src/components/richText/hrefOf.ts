@@ -2,13 +2,16 @@ import { checkEmail, isUrlValid, withLatinDomain } from '../../shared/mail/addre
 
 const isMailAddress = (text: string): boolean => !/[/<\s]/.test(text) && checkEmail(withLatinDomain(text));
 
-/** Where a link leads whose address was entered; nothing when that is none. What stands there `before` may be anything. */
+/**
+ * Returns the `href` for an address that the user has entered, or undefined if it is invalid. The unchanged address of an
+ * existing link (`before`) is always valid.
+ */
 export function hrefOf(entered: string, before?: string): string | undefined {
   if (entered === before) return before;
   const [, recipients] = /^mailto:([^?]*)/i.exec(entered) ?? [];
   if (recipients) return recipients.split(',').every(isMailAddress) ? entered : undefined;
   if (isMailAddress(entered)) return `mailto:${entered}`;
   if (!isUrlValid(entered)) return undefined;
-  // Without a scheme it would lead into the letter itself.
+  // Without a scheme, the link would be relative to the letter.
   return /^\w+:\/\//.test(entered) ? entered : `http://${entered}`;
 }

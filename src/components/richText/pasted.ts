@@ -4,7 +4,7 @@ import { CellSelection, handlePaste, isInTable } from '@tiptap/pm/tables';
 import type { EditorView } from '@tiptap/pm/view';
 import { plainLines } from '../visibleHtml/plainLines';
 
-/** Text without any looks as it stands, empty lines too. Breaks within one paragraph would make long texts slow to edit. */
+/** Converts pasted plain text to one paragraph per line. Line breaks within one paragraph would make long texts slow to edit. */
 export function readPastedText(text: string, place: ResolvedPos): Slice {
   const { schema } = place.doc.type;
   const marks = place.marks();
@@ -16,7 +16,7 @@ export function readPastedText(text: string, place: ResolvedPos): Slice {
   return new Slice(Fragment.from(paragraphs), 1, 1);
 }
 
-/** Spreadsheets make a table of one cell, too: whoever copies a sum wants to go on in his line, or in the cell that he is in. */
+/** Spreadsheets copy a single cell as a table. Returns only its text, so that it is pasted into the current line or cell. */
 export function takeOutOfOnlyCell(pasted: Slice): Slice {
   let { content } = pasted;
   while (content.childCount === 1 && content.firstChild!.type.spec.tableRole)
@@ -25,32 +25,32 @@ export function takeOutOfOnlyCell(pasted: Slice): Slice {
   return isText ? new Slice(content, 1, 1) : pasted;
 }
 
-/** An empty paragraph gives way to several: else the first of them would lose its gaps, direction and alignment. */
+/** Replaces an empty paragraph by the pasted ones, or else the first of them would lose its margins, direction and alignment. */
 export function replaceEmptyParagraph(pasted: Slice, { state }: EditorView): Slice {
   const { parent } = state.selection.$from;
   const isApart = parent.content.size === 0 && pasted.openStart === 1 && pasted.content.childCount > 1;
   return isApart ? new Slice(pasted.content, 0, pasted.openEnd) : pasted;
 }
 
-/** What is written next would go into the last cell of a pasted table, or before the words of the next line. */
+/** Adds an empty line below a pasted table. Otherwise the next typed text would go into its last cell or into the next line. */
 export function addLineBelowTable(pasted: Slice, { state }: EditorView): Slice {
   const { table, paragraph } = state.schema.nodes;
   if (isInTable(state) || pasted.openEnd > 0 || pasted.content.lastChild?.type !== table) return pasted;
-  // Open, so that the rest of a line goes on there.
+  // With `openEnd` 1, the rest of the current line moves into the new paragraph.
   return new Slice(pasted.content.addToEnd(paragraph!.create()), pasted.openStart, 1);
 }
 
 /**
- * After a click into an empty text, browsers go on typing into the first cell of a table that is pasted above the cursor. The editor
- * places the cursor itself when there is none.
+ * Removes the browser's selection, so that the editor sets it again after pasting. Otherwise, after a click into an empty text,
+ * the browser would continue in the first cell of the pasted table.
  */
 export function placeCursorAnew({ dom }: EditorView, pasted: Slice): void {
   if (pasted.size > 0) dom.ownerDocument.getSelection()?.removeAllRanges();
 }
 
 /**
- * Cells that are pasted into a table take the places of others there, as in a spreadsheet. They would stay selected, and the next key
- * replace them all.
+ * Pastes cells into a table, where they replace existing ones, as in a spreadsheet. Then removes the selection of the pasted
+ * cells, or else the next key would replace them all.
  */
 export function pasteCells(view: EditorView, event: ClipboardEvent, pasted: Slice): boolean {
   if (!handlePaste(view, event, pasted)) return false;

@@ -8,7 +8,7 @@ import { editorOf, type WrittenText } from './editorOf';
 const write = (html: string) => editorOf('text', { html, label: 'Текст' });
 afterEach(() => releaseEditor('text'));
 
-/** What the owner gets once something is added to the text. */
+/** Returns what the owner receives after something was added to the text. */
 function written(html: string): WrittenText {
   const text = write(html);
   const tell = vi.fn<(written: WrittenText) => void>();

@@ -4,12 +4,12 @@ import { parseVisibleHtml } from '../visibleHtml/parseVisibleHtml';
 
 const TEXT_STYLES = ['color', 'font-family', 'font-size', 'background-color'];
 const INLINE = 'a, b, br, code, del, em, i, img, ins, s, span, strike, strong, sub, sup, u';
-/** What programs put around whole texts. */
+/** Elements that mail programs put around whole texts. */
 const AROUND_BLOCKS = 'div, b, span';
 const BLOCKS = 'p, div, h1, h2, h3, h4, li, td, th, blockquote, pre, table, ul, ol';
 const PARTS = `${BLOCKS}, thead, tbody, tfoot, tr`;
 
-/** What has a look for all blocks in it says so to each of them. Sizes are left out: those of headings follow from them. */
+/** Copies colour and font of an element to the blocks inside it. The font size is left out, or else headings would shrink. */
 function passLooksDown(root: HTMLElement): void {
   for (const part of root.querySelectorAll<HTMLElement>(PARTS)) {
     if (!part.hasAttribute('style')) continue;
@@ -22,13 +22,13 @@ function passLooksDown(root: HTMLElement): void {
   }
 }
 
-/** The editor knows colours and fonts of texts, not of paragraphs and cells. */
+/** Moves colours and fonts of paragraphs and cells to their texts, because the editor supports them only there. */
 function moveStylesToTexts(root: HTMLElement): void {
   for (const block of root.querySelectorAll<HTMLElement>(BLOCKS)) {
     if (block.matches('table, ul, ol')) continue;
     const span = document.createElement('span');
     for (const name of TEXT_STYLES) {
-      // The fill of a cell belongs to the cell.
+      // The background of a cell stays on the cell.
       if (name === 'background-color' && block.matches('td, th')) continue;
       span.style.setProperty(name, block.style.getPropertyValue(name));
     }
@@ -38,7 +38,7 @@ function moveStylesToTexts(root: HTMLElement): void {
   }
 }
 
-/** Links do not take the colour of the text around them. */
+/** Gives links a colour of their own, or else they would take that of the text around them. */
 function keepLinkColors(block: HTMLElement): void {
   for (const link of block.querySelectorAll<HTMLElement>('a[href]')) {
     if (link.closest(BLOCKS) !== block) continue;
@@ -49,7 +49,10 @@ function keepLinkColors(block: HTMLElement): void {
   }
 }
 
-/** Lines of mail programs that write no paragraphs stand close together; the editor knows only paragraphs. */
+/**
+ * Converts lines in `div` elements to paragraphs, because the editor supports only these. Without margins, the lines stay as
+ * close together as they were.
+ */
 function makeParagraphs(root: HTMLElement): void {
   for (const line of root.querySelectorAll('div')) {
     if (line.querySelector(BLOCKS)) continue;
@@ -65,7 +68,7 @@ function makeParagraphs(root: HTMLElement): void {
 const isInline = (node: Node): boolean =>
   !(node instanceof Element) || (node.matches(INLINE) && !node.querySelector(BLOCKS));
 
-/** Puts all texts that stand between the blocks of a container into copies of an element, line by line. */
+/** Wraps each line of text between the blocks of a container in a copy of `wrapper`. */
 function wrapTexts(container: Element, wrapper: HTMLElement): void {
   let line: Node | undefined;
   for (const node of [...container.childNodes]) {
@@ -76,13 +79,12 @@ function wrapTexts(container: Element, wrapper: HTMLElement): void {
         node.before(line);
       }
       line.appendChild(node);
-      // A line break ends the line.
       if (node.nodeName === 'BR') line = undefined;
     }
   }
 }
 
-/** Beside paragraphs the editor would join words that stand in none, and make two empty lines of one. */
+/** Wraps text beside paragraphs in paragraphs, or else the editor would join words and double empty lines. */
 function wrapLooseTexts(container: Element): void {
   if ([...container.childNodes].every(isInline)) return;
   const line = document.createElement('p');
@@ -90,7 +92,7 @@ function wrapLooseTexts(container: Element): void {
   wrapTexts(container, line);
 }
 
-/** What stands in a cell without a paragraph has no gaps above and below it: rows would be twice as high. */
+/** Wraps text in cells in paragraphs without margins. Those that the editor adds have margins and would double the row height. */
 function fillCells(root: HTMLElement): void {
   for (const cell of root.querySelectorAll('td, th')) {
     const nodes = [...cell.childNodes];
@@ -102,7 +104,7 @@ function fillCells(root: HTMLElement): void {
   }
 }
 
-/** Whether nothing but blanks follows in the same paragraph. */
+/** Whether only white space follows in the same paragraph. */
 function isLast(node: Node): boolean {
   let next = node.nextSibling;
   while (next?.nodeType === Node.TEXT_NODE && !next.textContent?.trim()) next = next.nextSibling;
@@ -110,15 +112,15 @@ function isLast(node: Node): boolean {
   return node.parentElement.matches(BLOCKS) || isLast(node.parentElement);
 }
 
-/** Browsers show no line after the last break of a paragraph; the editor would. */
+/** Removes the last line break of each paragraph. Browsers do not show it, but the editor would. */
 function dropLastBreaks(root: HTMLElement): void {
   for (const lineBreak of root.querySelectorAll('br')) if (isLast(lineBreak)) lineBreak.remove();
 }
 
-/** HTML from outside as the editor can take it: harmless, openly readable, and with the looks that it can keep. */
+/** Converts HTML from outside for the editor, without scripts and hidden text, and only with styles that the editor supports. */
 export function toEditable(html: string, isPasted = false): string {
   const root = parseVisibleHtml(html, isPasted ? isCopied : undefined);
-  // What the editor has copied itself.
+  // Text that was copied in the editor itself needs no conversion.
   if (!root.querySelector('[data-pm-slice]')) {
     makeParagraphs(root);
     for (const container of [root, ...root.querySelectorAll(AROUND_BLOCKS)]) wrapLooseTexts(container);

@@ -1,14 +1,14 @@
 import { DOMSerializer, type Node } from '@tiptap/pm/model';
 import { bodyOf, cleanForEditing } from '../letter/cleanLetter';
 
-/** Other programs show no line for an empty paragraph, nor for the last break in one. */
+/** Adds a `br` to empty paragraphs and after a line break at the end of one. Other programs would not show these lines. */
 const withEmptyLines = (html: string): string => html.replace(/(<p(?: [^>]*)?>|<br>)<\/p>/g, '$1<br></p>');
 
-/** What `toHtml` has written, as the editor takes it again. */
+/** Converts the output of `toHtml` back for the editor. */
 export const asWritten = (html: string): string =>
   bodyOf(cleanForEditing(html)).innerHTML.replaceAll('<br></p>', '</p>');
 
-/** They also show several blanks as one, and none where a line begins. */
+/** Replaces repeated and leading spaces by non-breaking ones, because other programs would not show them. */
 const withBlanks = (html: string): string =>
   html.replace(/<pre.*?<\/pre>|(<[^>]*>)([^<]+)/gs, (whole, tag?: string, text = '') => {
     if (!tag) return whole;
@@ -16,16 +16,16 @@ const withBlanks = (html: string): string =>
     return tag + (text as string).replaceAll('\t', '    ').replace(blanks, '&nbsp;');
   });
 
-/** An empty comment: it stands where the parts of a list or table go. */
+/** An empty comment that is replaced by the content of a list or table. */
 const PLACE = '<!---->';
 
-/** Shorter parts are written at once: each piece takes its time. */
+/** Shorter lists and tables are converted as a whole, because each separate step takes time. */
 const SHORT = 2000;
 
-/** A key changes one paragraph: the editor keeps all others as they are, and so does this. */
+/** Caches the HTML of each node. A key changes only one paragraph, and the editor keeps the node objects of all others. */
 const written = new WeakMap<Node, string>();
 
-/** What is written, as letters hold it. */
+/** Converts a node of the editor to the HTML of a letter. */
 export function toHtml(node: Node): string {
   if (node.type.name === 'doc') return node.children.map(toHtml).join('');
   const before = written.get(node);
@@ -38,7 +38,7 @@ export function toHtml(node: Node): string {
     const { dom, contentDOM } = DOMSerializer.renderSpec(document, serializer.nodes[node.type.name]!(node));
     contentDOM!.append(document.createComment(''));
     const around = (dom as HTMLElement).outerHTML;
-    // Attributes from outside can hold the same signs, but all stand before it.
+    // Attributes may contain the same characters, but they all come before the placeholder.
     const start = around.lastIndexOf(PLACE);
     html = around.slice(0, start) + node.children.map(toHtml).join('') + around.slice(start + PLACE.length);
   }

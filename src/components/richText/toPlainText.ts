@@ -4,18 +4,18 @@ import { listMark } from '../../shared/mail/listMark';
 const addressOf = (node: Node | undefined): string | undefined =>
   node?.marks.find(({ type }) => type.name === 'link')?.attrs.href as string | undefined;
 
-/** "10²" must not become "102". */
+/** Writes "10²" as "10^2", because "102" would be wrong. */
 const textOf = ({ text = '', marks }: Node): string =>
   (marks.some(({ type }) => type.name === 'sup') ? `^${text}` : text).replaceAll('\u00a0', ' ');
 
-/** A link is followed by its address, unless it shows it. */
+/** Returns the text of a paragraph. Each link is followed by its address, unless its text already contains it. */
 function lineOf(block: Node): string {
   let line = '';
   let linkStart = 0;
   block.children.forEach((node, index, all) => {
     const address = addressOf(node);
     if (address && address !== addressOf(all[index - 1])) linkStart = line.length;
-    // Words on both sides of a picture are two, and so are numbers.
+    // A picture separates the words or numbers on both sides of it.
     if (node.type.name === 'image') line += line && index < all.length - 1 ? ' ' : '';
     else line += node.type.name === 'hardBreak' ? '\n' : textOf(node);
     if (!address || address === addressOf(all[index + 1])) return;
@@ -28,7 +28,7 @@ function lineOf(block: Node): string {
 const indent = (mark: string, text: string): string =>
   mark + text.replaceAll('\n', `\n${' '.repeat(mark.length)}`);
 
-/** An item may say its own number, and the next ones go on from it. */
+/** Returns the numbers of all items. An item may set its own number, and the next ones continue from it. */
 function numbersOf(list: Node): readonly number[] {
   let next = Number(list.attrs.start);
   return list.children.map(({ attrs }) => {
@@ -40,7 +40,7 @@ function numbersOf(list: Node): readonly number[] {
 
 const written = new WeakMap<Node, string>();
 
-/** What is written, for readers and lists that show no HTML. Paragraphs that have not changed since are not read again. */
+/** Converts a node of the editor to plain text, for recipients and lists that show no HTML. Unchanged paragraphs are cached. */
 export function toPlainText(node: Node): string {
   const text = written.get(node) ?? textOfNode(node);
   written.set(node, text);
@@ -64,7 +64,7 @@ function textOfNode(node: Node): string {
     case 'blockquote':
       return parts.join('\n').replace(/^/gm, '> ');
     case 'doc':
-      // Between paragraphs there is a gap, unless they say otherwise.
+      // An empty line separates two paragraphs, unless both have a margin of their own, as lines of plain text do.
       return parts.reduce((text, part, index) => {
         const isClose = node.child(index - 1).attrs.margin && node.child(index).attrs.margin;
         return `${text}${isClose ? '\n' : '\n\n'}${part}`;
@@ -77,11 +77,11 @@ function textOfNode(node: Node): string {
 const isOneLine = ({ childCount, firstChild }: Fragment): boolean =>
   childCount === 1 && (firstChild!.isTextblock || isOneLine(firstChild!.content));
 
-/** A copied selection for programs that show no looks. Nothing for words of one line: the editor gives them as they stand. */
+/** Returns a copied selection as plain text, or an empty string for text within one line, which the editor copies unchanged. */
 export function toCopiedText({ content }: Slice): string {
   if (isOneLine(content)) return '';
   const { type } = content.firstChild!;
-  // Selected cells come without their table.
+  // A selection of cells does not include the table itself.
   const around = type.name === 'tableRow' ? type.schema.nodes.table! : type.schema.topNodeType;
   return toPlainText(around.create(null, content));
 }

@@ -22,7 +22,7 @@ const Address = ({ text, open }: { readonly text: string; readonly open: () => v
   </Link>
 );
 
-/** The program, the computer it runs on, the crypto provider, and the switches for both. */
+/** Shows the program's version, system information, the crypto provider and its options. */
 export function AboutScreen() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();

@@ -23,19 +23,19 @@ function CryptoOption({ option }: { readonly option: GlobalOption }) {
 
   useEffect(() => {
     const tell = (errors: unknown) => dispatch(notifyFailure(route, errors));
-    // An answer that comes after the first click is out of date.
+    // If the user has clicked before the stored value arrives, their choice stays.
     invokeBackend('getGlobalOption', option).then((value) => {
       setIsOn((shown) => shown ?? value);
       stored.current = value;
     }, tell);
   }, [dispatch, option, route]);
 
-  /** What could not be stored does not hold, and must not look as if it did. */
+  /** If saving fails, the checkbox returns to the stored value. */
   async function change(value: boolean): Promise<void> {
     setIsOn(value);
     try {
       await invokeBackend('setGlobalOption', { option, value });
-      // The next check may find that files can be encrypted for others.
+      // The option affects which certificates can be used for encryption, so forget earlier results.
       dispatch(certificatesActions.forgetNotForEncryption());
       stored.current = value;
     } catch (errors) {
@@ -53,7 +53,7 @@ function CryptoOption({ option }: { readonly option: GlobalOption }) {
   );
 }
 
-/** Switches that hold for the whole workstation from the next operation on. */
+/** Options for the whole program. They take effect with the next operation. */
 export const AdvancedCryptoOptions = () =>
   (Object.keys(TEXTS) as GlobalOption[])
     .filter((option) => APP_WITH_MAIL || option !== 'strictZodeForMail')

@@ -12,7 +12,7 @@ import { FileName } from '../common/text/FileName';
 const asSize = (bytes: number): string =>
   `${bytes === 0 ? 0 : (bytes / 1024).toFixed(2)} КБ (${bytes.toLocaleString('ru')} байт)`;
 
-/** The file that the program writes its journal to at the moment; empty until the main process has found it. */
+/** Describes the current journal file. The values are empty until the main process has answered. */
 export function JournalFileFacts({ labelWidth }: { readonly labelWidth: number }) {
   const dispatch = useAppDispatch();
   const [file, setFile] = useState<FileInfo>();

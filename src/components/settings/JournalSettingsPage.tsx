@@ -32,7 +32,7 @@ interface JournalForm {
   readonly level: JournalLevel;
 }
 
-/** How large the journal may grow and what goes into it. */
+/** Settings for the maximum size and the log level of the journal. */
 export function JournalSettingsPage() {
   const dispatch = useAppDispatch();
   const { maxsize, level } = useAppSelector(({ logJournal }) => logJournal.journalSettings);

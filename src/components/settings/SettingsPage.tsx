@@ -1,6 +1,6 @@
 import { styled } from '@mui/material/styles';
 
-/** A white page whose texts begin on the line of all titles and stay narrow enough to be read. */
+/** White page with the text aligned to the page title, and narrow enough to read. */
 export const SettingsPage = styled('div')(({ theme: { look, palette } }) => ({
   flex: 1,
   minHeight: 0,

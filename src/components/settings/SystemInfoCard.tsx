@@ -11,7 +11,7 @@ import { Facts } from '../common/panels/Facts';
 import { useTabRoute } from '../shell/tabPlace';
 import { systemFacts, systemInfoText } from './systemInfoText';
 
-/** What a helper of the support asks for first, ready to be handed on. */
+/** System information that the user can save or send to the support team. */
 export function SystemInfoCard() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();

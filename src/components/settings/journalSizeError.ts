@@ -1,4 +1,4 @@
-/** What is wrong with the size that the user has typed; nothing when it will do. */
+/** Returns the error text for the typed size in KB, or undefined if the size is valid. */
 export function journalSizeError(text: string): string | undefined {
   if (text.trim() === '') return 'Укажите размер журнала';
   if (Number(text) < 64) return 'Минимальное значение — 64КБ';

@@ -2,7 +2,7 @@ import type { UserState } from '../../store/user/userState';
 
 type SystemInfo = UserState['aboutInfo']['systemInfo'];
 
-/** Labels with their values, as the page shows them. */
+/** Labels and values for the page. */
 export const systemFacts = ({ arch, packageType, platform, type }: SystemInfo) =>
   [
     ['Архитектура', arch],
@@ -11,7 +11,7 @@ export const systemFacts = ({ arch, packageType, platform, type }: SystemInfo) =
     ['Тип ОС', type],
   ] as const;
 
-/** The same for a file or a letter. */
+/** The same labels and values as plain text, for a file or letter. */
 export const systemInfoText = (info: SystemInfo): string =>
   systemFacts(info)
     .map(([label, value]) => `${label} - ${value};`)

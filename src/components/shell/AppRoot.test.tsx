@@ -14,7 +14,7 @@ import { useTabKey } from './tabPlace';
 import { watchClosedTabs } from './watchClosedTabs';
 
 const closed = vi.fn();
-/** A small part of the program, as the next one would register it. */
+/** A small example area. */
 const people: Area = {
   screens: [
     {
@@ -141,7 +141,7 @@ it('says what has failed and why, puts a notice away after five seconds, but not
   wait(1000);
   wait(500);
   expect(notice()).toBeUndefined();
-  // What is done can wait.
+  // A failure is shown before a success.
   act(() => void store.dispatch(notifySuccess('/people', { title: 'Готово', operation: '' })));
   act(() => void store.dispatch(userActions.saveGlobalErrors([{ title: 'Сломано' }])));
   expect(notice()).toContain('Сломано');
@@ -164,7 +164,7 @@ it('takes no click for a page that is back because the one over it has closed by
   open('/person/:7');
   close(1);
   expect([takesClicks(), takesEnter(page()), takesEnter(document.body)]).toEqual([false, false, true]);
-  // Whoever sees it can click at once.
+  // After 200 ms, the user has seen the page and can click.
   wait(200);
   expect([takesClicks(), takesEnter(page())]).toEqual([true, true]);
   const tab = () => screen.getAllByRole('tab');

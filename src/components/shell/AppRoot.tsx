@@ -15,7 +15,7 @@ const Frame = styled('div')(({ theme: { look } }) => ({
   height: '100vh',
   overflow: 'hidden',
   backgroundColor: look.surface.shell,
-  // The edge of a window without a frame of the system; it takes no room and hears no pointer.
+  // Border of a window without a system frame: an overlay that takes no space and ignores the pointer.
   '&.frameless::after': {
     content: '""',
     position: 'fixed',

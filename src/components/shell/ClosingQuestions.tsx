@@ -7,13 +7,13 @@ import { ConfirmDialog } from '../common/dialogs/ConfirmDialog';
 import { UnsavedQuestion } from '../common/dialogs/UnsavedQuestion';
 import { useLast } from '../common/dialogs/useLast';
 
-/** Asked before tabs or the whole program are closed with something that is not saved, or with a run under way. */
+/** Dialogs shown before tabs are closed or the program quits with unsaved changes or an unfinished run. */
 export function ClosingQuestions() {
   const dispatch = useAppDispatch();
   const closing = useAppSelector(({ user }) => user.closing);
   const places = useLast(useAppSelector(selectUnsavedPlaces));
   const hasChanges = useAppSelector((state) => selectChangedTabs(state).size > 0);
-  // Also the tray ends the program. Asked for that, the page repeats it: the main process then knows that it lives.
+  // `quitApp` needs this when the tray quits the program. Resending it on `closing` proves that the page is alive.
   useEffect(() => void requestMain('noteChanges', hasChanges), [hasChanges, closing]);
 
   const stay = (): void => void dispatch(userActions.askBeforeClosing(undefined));

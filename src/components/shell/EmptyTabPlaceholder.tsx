@@ -13,15 +13,15 @@ interface EmptyTabPlaceholderProps {
   readonly tab: string;
   readonly width?: string | number;
   readonly height?: string | number;
-  /** More than a search narrows the list. */
+  /** A filter narrows the list, in addition to the search box. */
   readonly isFiltered?: boolean;
-  /** Stands in the panel beside a list: a search in the list is none in here. */
+  /** The placeholder is in the panel beside a list, so a search in the list does not change its text. */
   readonly rightPanel?: boolean;
-  /** What the button does where the caller knows more, such as the group of a new contact. */
+  /** Replaces the default action of the button, for instance to create a contact in the current group. */
   readonly quickAction?: NonNullable<Reaction>;
 }
 
-/** Fills an empty list or panel: what is missing, and what can be done about it. */
+/** Fills an empty list or panel with an explanation and, if useful, a button. */
 export const EmptyTabPlaceholder = ({
   tab,
   width = '100%',

@@ -17,13 +17,13 @@ const Message = styled('div')(({ theme: { look, palette, typography } }) => ({
 
 interface ErrorBoundaryProps {
   readonly children: ReactNode;
-  /** Nothing stands in the place of what failed: for dialogs and small things. */
+  /** If the content fails, nothing is shown in its place. For dialogs and small elements. */
   readonly isSilent?: boolean;
-  /** What is drawn, where it changes, such as a tab's route: a fault in one is none in the next. */
+  /** Identifies the content, for instance by the route of a tab. When it changes, the error is reset. */
   readonly subject?: string;
 }
 
-/** A fault in one part of the window takes neither the others with it nor the way out. */
+/** Catches rendering errors, so that an error in one part of the window does not take down the others. */
 export class ErrorBoundary extends Component<ErrorBoundaryProps, { readonly hasFailed: boolean }> {
   override state = { hasFailed: false };
 

@@ -1,4 +1,4 @@
-/** The program's sign, in the colour of the text around it. */
+/** The logo has the colour of the surrounding text. */
 export const Logo = ({ size = 26 }: { readonly size?: number }) => (
   <svg viewBox="0 0 26 26" width={size} height={size} aria-hidden>
     <rect x="1" y="1" width="24" height="24" rx="5" fill="currentColor" />

@@ -4,7 +4,10 @@ import { quit } from '../../store/user/closeTabs';
 import { userActions } from '../../store/user/userSlice';
 import { ConfirmDialog } from '../common/dialogs/ConfirmDialog';
 
-/** Asked when the user quits while work is under way. Once that is done he decides: he may want to see what has come of it. */
+/**
+ * Shown if the user quits during a run. The dialog stays open when the run ends, because the user may want to see the result
+ * first.
+ */
 export const QuitDialog = () => {
   const dispatch = useAppDispatch();
   const isShown = useAppSelector(({ user }) => user.showQuitDialog);
@@ -25,7 +28,7 @@ export const QuitDialog = () => {
       failureText={isWorkOver ? 'Остаться' : 'Подождать'}
       failureAction={close}
       successText="Выйти"
-      // Something else may have begun since the work was over: then he is asked again.
+      // Quitting without force after the run makes the main process ask again if another run has started.
       successAction={() => void (isWorkOver ? requestMain('quit') : dispatch(quit()))}
     />
   );

@@ -13,7 +13,7 @@ const Page = styled('main')({
   minHeight: 0,
   display: 'flex',
   flexDirection: 'column',
-  // It is as large as the window below its bars: a ring around it would show nothing.
+  // The page fills the window, so a focus ring around it would tell the user nothing.
   '&:focus': { outline: 'none' },
 });
 
@@ -24,9 +24,9 @@ interface TabPageProps extends Pick<UserTab, 'route' | 'timesUnasked'> {
 const TabPage = memo(({ route, label, timesUnasked = 0 }: TabPageProps) => {
   const Component = useAreas().findScreen(route)?.Component;
   const page = useRef<HTMLElement>(null);
-  // Before the next key: its first field has just taken the focus.
+  // A layout effect runs before the next key press, which could otherwise type into the page's first field.
   useLayoutEffect(() => comeUp(page.current!, timesUnasked), [timesUnasked]);
-  // Not before the menu or dialog that has led here has given the focus back to where it was opened.
+  // A normal effect runs after a closing menu or dialog has returned the focus to its opener.
   useEffect(() => enterPage(page.current!), []);
   return (
     <TabPlace value={route}>
@@ -39,8 +39,8 @@ const TabPage = memo(({ route, label, timesUnasked = 0 }: TabPageProps) => {
 TabPage.displayName = 'TabPage';
 
 /**
- * The screens of all open tabs. Those not shown stay as they were left, with what was typed and how far it was
- * scrolled, but run no effects and hear nothing of the store until they are shown again.
+ * The screens of all open tabs. Hidden screens keep typed text and scroll position, but run no effects and ignore store changes
+ * until they are shown again.
  */
 export const TabPages = () => {
   const current = useAppSelector(selectCurrentRoute);

@@ -10,8 +10,8 @@ import type { CommonPushes, PageChannels } from '../../types/messages';
 import type { PkiItem } from '../../types/pkiItem';
 
 /**
- * What one part of the program puts into the window. Each folder of `components/` may hold a `register.ts` that
- * exports its `Area` as default; the window gathers them by itself.
+ * What one part of the program, such as mail or contacts, adds to the window. Each folder of `components/` may hold a
+ * `register.ts` that exports its `Area` as default; `areas.ts` collects them.
  */
 export interface Area {
   readonly slices?: readonly AreaSlice[];
@@ -19,74 +19,77 @@ export interface Area {
   readonly menu?: readonly MenuSection[];
   readonly panels?: readonly TopBarPanel[];
   readonly noticeLinks?: readonly NoticeLinks[];
-  /** What the area's empty lists and panels say, by the name that `EmptyTabPlaceholder` gets. */
+  /** Texts for empty lists and panels, by the `tab` property of `EmptyTabPlaceholder`. */
   readonly placeholders?: Readonly<Record<string, Placeholder>>;
-  /** The bell lists the notices of these tabs under the section's name; the first words of their routes. */
+  /** The bell's panel lists notices of these tabs under `name`. `routes` has the first word of each route, such as "mail". */
   readonly service?: { readonly name: string; readonly routes: readonly string[] };
-  /** Who opens the panel for choosing certificates, by the first word of its `typeOperation`: "sign", "mailAccount". */
+  /** Forms that open the certificate picker, by the first word of their `typeOperation`, such as "sign" or "mailAccount". */
   readonly certificateOwners?: Readonly<Record<string, CertificateOwner>>;
-  /** The second tab of that panel, for owners that take contacts. */
+  /** Second tab of the certificate picker, for owners that also accept contacts. */
   readonly ContactChoice?: ComponentType<ContactChoiceProps>;
-  /** Who opens the panel that adds documents of the archive, by its `type`: "sign", "newMessage". */
+  /** Receivers of documents from `AddDocumentsPanel`, by the panel's `type`, such as "sign" or "newMessage". */
   readonly documentTargets?: Readonly<Record<string, DocumentTarget>>;
-  /** What the area can do with certificates that are chosen in their own section. */
+  /** Buttons that the area adds to the toolbar of the certificates screen. */
   readonly certificateActions?: readonly CertificateAction[];
-  /** Drawn above everything for as long as the window lives; each decides when it shows. */
+  /** Always mounted; each dialog decides itself when to open. */
   readonly dialogs?: readonly ComponentType[];
-  /** What the main process tells the page by name. */
+  /** Handlers for messages from the main process. */
   readonly channels?: { readonly [K in keyof PageChannels]?: (data: PageChannels[K]) => Reaction };
-  /** What the workers push. */
+  /** Handlers for events from the workers. */
   readonly pushes?: { readonly [K in keyof CommonPushes]?: (data: CommonPushes[K]) => Reaction };
-  /** Follows the title of any tab that has a fixed one, such as the address of the service that has asked for the tab. */
+  /** Text to append to the fixed title of a tab of any area, such as the web service that opened the tab. */
   readonly titleNote?: (state: RootState, key: string) => string | undefined;
-  /** A tab of any area has been closed: for what nobody waits any more. Slices drop its state on `deleteTabData`. */
+  /**
+   * Called when a tab of any area is closed, to cancel work that nothing waits for any more. Slices delete the tab's state
+   * later, on `deleteTabData`.
+   */
   readonly onTabClosed?: (tab: ClosedTab) => Reaction;
-  /** Runs once, when the listeners are in place: for what the area loads ahead. */
+  /** Runs once at startup, after `channels` and `pushes` are connected. Loads data that the area needs early. */
   readonly start?: () => Reaction;
 }
 
 export interface Screen {
-  /** "/mail", or with ":index" in place of the tab's key: "/journal/:index". No two begin with the same word. */
+  /** "/mail", or "/journal/:index", where ":index" stands for the tab's key. Each screen needs a different first word. */
   readonly path: string;
-  /** Shown in the top bar: a text, or how it follows from the state; `key` tells the tabs of the screen apart. */
+  /** Shown in the top bar. `key` is the tab's key: "3" for "/processFileTab/:3". */
   readonly title: string | ((state: RootState, key: string) => string);
-  /** Drawn once for each open tab and kept, unseen, while another tab is shown: `useTabKey` tells whose it is. */
+  /** Mounted once per open tab, and hidden while another tab is shown. `useTabKey` returns the key of the component's tab. */
   readonly Component: ComponentType;
   /** Beside the title, such as a refresh button. */
   readonly TitleExtras?: ComponentType;
-  /** A place to begin the day: its tab can be made the home tab. */
+  /** Main screen of an area: the user can make its tab the home tab, which opens at startup. */
   readonly isSection?: boolean;
-  /** Has a list of folders at its left, which the top bar widens and narrows. */
+  /** The screen has a list of folders on the left, so the top bar shows a button that expands and collapses it. */
   readonly hasDrawer?: boolean | ((state: RootState) => boolean);
   readonly search?: Search;
-  /** How far the tab's work has come. While it is given, the bar fills up and shows the state in place of the title. */
+  /** Progress of the tab's run. While it is defined, the top bar shows a progress bar, and a status instead of the title. */
   readonly progress?: (state: RootState, key: string) => Progress | undefined;
-  /** What has come of the tab's work, for those who hear the window: its screen shows it somewhere else than in the title. */
+  /** Result of the tab's run, announced by screen readers only: the screen itself shows it too. */
   readonly outcome?: (state: RootState, key: string) => string | undefined;
-  /** Leaves only a thin strip of the top bar. */
+  /** If true, only a thin strip of the top bar remains. */
   readonly isFullScreen?: (state: RootState, key: string) => boolean;
 }
 
 export interface Progress {
   readonly percentsOfDone: number;
-  /** What is shown when all is done. */
+  /** Replaces the title once `percentsOfDone` is 100. */
   readonly status: string;
 }
 
 /**
- * The search box of a screen; a screen without one has none. The screen's slice answers the actions `applySearch` and
- * `clearSearch`. Selectors are memoised: they run after every change of the state.
+ * Search box of a screen. The screen's slice must handle the actions `applySearch` and `clearSearch`. The selectors below run
+ * after every store change, so they must be memoized.
  */
 export interface Search {
   /** False hides the box, for instance while there is nothing to search. */
   readonly isShown?: (state: RootState) => boolean;
-  /** What the box shows; the tab's last search when left out. */
+  /** Text in the box. Default: the tab's last search. */
   readonly text?: (state: RootState, key: string) => string;
-  /** What else narrows the list. */
+  /** Active filters, shown in the box as chips that the user can remove. */
   readonly chips?: (state: RootState, key: string) => readonly SearchChip[];
-  /** Drawn below the box by its filter button. */
+  /** Filter form, opened below the box by the filter button. */
   readonly Filter?: ComponentType<{ readonly close: () => void }>;
-  /** The filter narrows the list: its button shows it, also while the box is empty. */
+  /** Whether a filter is active; the filter button is then highlighted. */
   readonly isFiltered?: (state: RootState, key: string) => boolean;
 }
 
@@ -104,20 +107,20 @@ export interface MenuSection {
   readonly order: number;
 }
 
-/** Between the search box and the bell: a `TopBarButton` with its `TopBarDrawer`, or a panel that a screen opens. */
+/** Shown between the search box and the bell: a `TopBarButton` with its `TopBarDrawer`, or a drawer that a screen opens. */
 export interface TopBarPanel {
-  /** The first words of the routes that show it, or "all". */
+  /** First words of the routes that show the panel, or "all". */
   readonly routes: readonly string[] | 'all';
   readonly order: number;
   readonly Component: ComponentType;
 }
 
-/** What can be done about a notice, offered below its text. */
+/** Actions offered as links below the text of a notice. */
 export interface NoticeLinks {
-  /** Notices whose title holds this phrase. */
+  /** The links belong to notices whose title contains this phrase. */
   readonly phrase: string;
   readonly links: readonly { readonly label: string; readonly run: () => Reaction }[];
-  /** The notice asks a question: it stays on the screen until the user has answered. */
+  /** The notice asks a question, so its pop-up stays until the user answers. */
   readonly isQuestion?: boolean;
 }
 
@@ -125,67 +128,67 @@ export interface Placeholder {
   readonly icon: LucideIcon;
   readonly text: string;
   readonly action?: QuickAction;
-  /** There is nothing to show without the crypto provider. */
+  /** If the crypto provider is unavailable, an error is shown instead of `text`. */
   readonly needsProvider?: boolean;
 }
 
 export interface QuickAction {
   readonly label: string;
-  /** There is no button while the build has no such screen. */
+  /** The button is hidden if this build has no screen with this route. */
   readonly route: string;
   readonly run: AppThunk;
 }
 
-/** Takes over each tick in the panel for choosing certificates at once: the panel has no button that confirms. */
+/** Receives what the user ticks in the certificate picker. Each tick takes effect at once: the picker has no OK button. */
 export interface CertificateOwner {
-  /** A new tick takes the place of the one before. */
+  /** Only one certificate can be chosen: a new tick replaces the previous one. */
   readonly isSingle?: boolean | ((state: RootState, place: ChoicePlace) => boolean);
   readonly add: (certificate: PkiItem, place: ChoicePlace) => Reaction;
   readonly remove: (certificate: PkiItem, place: ChoicePlace) => Reaction;
-  /** In the empty search field; "Поиск" when left out. */
+  /** Placeholder of the search field; "Поиск" by default. */
   readonly searchHint?: string;
-  /** What the owner holds now. Left out, the panel keeps a list of its own. */
+  /** The certificates that are ticked now. If omitted, the picker keeps its own list. */
   readonly chosen?: (state: RootState, place: ChoicePlace) => readonly PkiItem[] | undefined;
-  /** Contacts can be chosen as well, each with all its certificates. */
+  /** Set if the user can also choose contacts, each with all its certificates. */
   readonly contacts?: {
-    /** Left out, the owner holds certificates alone, and a contact is chosen when all of his are. */
+    /** The contacts that are ticked now. If omitted, a contact is ticked when all its certificates are. */
     readonly chosen?: (state: RootState, place: ChoicePlace) => readonly LocalContact[] | undefined;
     readonly add: (contacts: readonly LocalContact[], place: ChoicePlace) => Reaction;
     readonly remove: (contacts: readonly LocalContact[], place: ChoicePlace) => Reaction;
   };
 }
 
-/** Takes documents over at once, and gives them up again. `route` is that of the tab that has opened the panel. */
+/** Receives documents that the user ticks or unticks in `AddDocumentsPanel`. `route` is the tab that opened the panel. */
 export interface DocumentTarget {
   readonly held: (state: RootState, route: string) => readonly { readonly path: string }[] | undefined;
   readonly add: (documents: readonly DocumentFileEntry[], route: string) => Reaction;
   readonly remove: (documents: readonly DocumentFileEntry[], route: string) => Reaction;
 }
 
-/** A button above the certificates. */
+/** Toolbar button of the certificates screen. */
 export interface CertificateAction {
   readonly text: string;
   readonly icon: LucideIcon;
-  /** The parts of the section that offer it. */
+  /** Sections of the certificates screen that show the button. */
   readonly sections: readonly CertificateSection[];
   /** Buttons stand in ascending order; export has 50, removal 90. */
   readonly order: number;
-  /** How many have to be chosen; one when left out. */
+  /** How many certificates must be selected; "one" by default. */
   readonly takes?: 'none' | 'one' | 'some';
   readonly run: (chosen: readonly PkiItem[], route: string) => Reaction;
 }
 
 export interface ChoicePlace {
-  /** The full route of the tab that has opened the panel. */
+  /** The full route of the tab that has opened the certificate picker. */
   readonly route: string;
-  /** The rest of `typeOperation`, "3" of "mailAccount.3"; that of the tab when there is none. */
+  /** The part of `typeOperation` after the first word, such as "3" in "mailAccount.3"; by default the key of the tab. */
   readonly key: string;
 }
 
 export interface ContactChoiceProps {
-  /** What stands in the panel's search field. */
+  /** Text in the picker's search field. */
   readonly searchString: string;
   readonly isChosen: (contact: LocalContact) => boolean;
-  /** One contact, or all of a group. */
+  /** Gets one contact, or all contacts of a group. */
   readonly toggle: (contacts: readonly LocalContact[]) => void;
 }

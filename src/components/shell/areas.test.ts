@@ -13,6 +13,6 @@ it('offers no mail in a build without it, where other parts still find that ther
   }
   const slices = areas.flatMap((area) => area.slices ?? []).map(({ reducerPath }) => reducerPath);
   expect(slices).toEqual(expect.arrayContaining(['messages', 'mailAccounts']));
-  // The main process waits for its answer before it ends.
+  // The main process waits for an answer to `programEnds` before it quits.
   expect(areas.some(({ channels }) => channels?.programEnds)).toBe(true);
 });

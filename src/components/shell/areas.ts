@@ -5,10 +5,13 @@ const modules = import.meta.glob<Area>('../*/register.{ts,tsx}', { eager: true, 
 
 const OF_MAIL = /\/(mail|mailAccounts|composer)\//;
 
-/** Other areas ask whether there is an account; the main process waits at the end until all letters are kept. */
+/**
+ * A build without mail keeps the slices, because other areas read the mail accounts, and the channels, because the main process
+ * waits for an answer to `programEnds` before it quits.
+ */
 const withoutMail = ({ slices, channels }: Area): Area => ({ slices, channels });
 
-/** Every area of this build. A new one joins by its `register.ts`. */
+/** All areas of this build. A new area needs only its `register.ts`. */
 export const areas: readonly Area[] = Object.entries(modules).map(([path, area]) =>
   APP_WITH_MAIL || !OF_MAIL.test(path) ? area : withoutMail(area),
 );

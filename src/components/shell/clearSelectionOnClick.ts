@@ -2,8 +2,8 @@ const isWriting = (): boolean =>
   document.activeElement?.matches('input, textarea, [contenteditable]') ?? false;
 
 /**
- * Selected text is let go of by a click on anything, buttons too. A right click keeps it for its menu, and what is
- * being written keeps it for the buttons of its editor.
+ * Clears the selected text on every left click, even on buttons. While the user edits a text, the selection stays, because the
+ * editor's buttons need it.
  */
 export function clearSelectionOnClick(): void {
   document.addEventListener('mousedown', ({ button, shiftKey }) => {

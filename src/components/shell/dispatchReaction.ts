@@ -1,7 +1,7 @@
 import type { AppStore } from '../../store/createAppStore';
 import type { Reaction } from '../../store/state';
 
-/** Dispatches what an area answers with. A fault in one area keeps nothing from the others. */
+/** Dispatches the action that a handler of an area returns. Errors are logged, so that one area cannot stop the others. */
 export function dispatchReaction({ dispatch }: AppStore, answer: () => Reaction): void {
   try {
     const reaction = answer();

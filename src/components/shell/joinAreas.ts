@@ -2,19 +2,21 @@ import { createContext, useContext } from 'react';
 import { routeFamily, tabKey } from '../../store/user/routes';
 import type { Area, MenuSection, NoticeLinks, Placeholder, Screen, TopBarPanel } from './area';
 
-/** What all areas together put into the window. */
+/** The entries of all areas, merged. */
 export interface Areas {
   readonly list: readonly Area[];
   readonly menu: readonly MenuSection[];
   readonly panels: readonly TopBarPanel[];
-  /** What can be done about a notice with this title. */
+  /** Actions to offer below a notice with this title. */
   findLinks(title: string): NoticeLinks | undefined;
-  /** The screen of a full route; none for a route of an area that this build lacks. */
+  /** Undefined if this build lacks the area of the route, such as mail. */
   findScreen(route: string): Screen | undefined;
   findPlaceholder(name: string): Placeholder;
-  /** The name of the section that a route belongs to; none for the journal and the settings. */
+  /** Name of the area that the route belongs to, as shown in the bell's panel. Undefined for the journal and the settings. */
   findService(route: string): string | undefined;
-  /** Whether the program can begin with this tab. One that holds an opened file cannot come back. */
+  /**
+   * Whether the program can open this tab at startup. Only main screens qualify: a tab with an opened file cannot be restored.
+   */
   canBeHome(route: string): boolean;
 }
 

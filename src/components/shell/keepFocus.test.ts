@@ -15,7 +15,7 @@ it('takes the second half of a double click for no press of what the first one h
 it('gives the focus back to no control of a page that comes by itself while the user writes', () => {
   document.body.innerHTML = '<main><button></button></main><main><input></main>';
   const [button, input] = [document.querySelector('button')!, document.querySelector('input')!];
-  // Nothing is laid out here.
+  // jsdom has no layout: without a rectangle, the button would count as hidden.
   button.getClientRects = () => [{}] as unknown as DOMRectList;
   const page = button.parentElement!;
   const focusedAfter = (key: string) => {

@@ -3,37 +3,43 @@ import { controlsIn, isUsable } from '../common/keyboard/controlsIn';
 import { UNREAD_MS } from '../common/dialogs/unread';
 import { isBehindDialog } from '../common/keyboard/useShortcuts';
 
-/** How long a pressed button may be switched off before the focus goes on: most come back when their work is done. */
+/**
+ * If the focused button stays disabled for longer than this, its neighbour gets the focus. Most buttons are enabled again
+ * sooner.
+ */
 const SHORT_WORK_MS = 300;
-/** So long nobody has seen that a page is back. Whoever has sent a letter or deleted one goes on in the list at once. */
+/**
+ * How long a page ignores clicks after it reappears by itself. Short, because users go on in the list right after sending or
+ * deleting a letter.
+ */
 const UNSEEN_MS = 200;
-/** Whoever writes without a pause has not seen yet that his field has gone, and another page has come by itself. */
+/** For this long after a typed key, a page that appears by itself must not focus a control: the user may still be typing. */
 const WRITING_MS = 1000;
 const MODIFIERS = ['Control', 'Shift', 'Alt', 'AltGraph', 'Meta'];
 const WRITTEN_IN = 'input:not([type=checkbox], [type=radio]), textarea, [contenteditable=true]';
-/** Once they have the focus, they open a list over what stands below them. */
+/** Fields that open a list as soon as they get the focus. */
 const OPENING = 'input[role=combobox]';
 const DIALOG = '.MuiModal-root';
-/** Nothing beyond these stands "in the place" of what was in them. */
+/** When a control is removed, its neighbour is only searched for within the closest of these elements. */
 const AREAS = `main, header:has(#tabBar), [role=dialog], ${DIALOG}, body, body > *`;
-/** They have the focus while no control has it. */
+/** Elements that have the focus while no control has it. */
 const HOLDERS = `body, main, ${DIALOG} > [tabindex="-1"]`;
 
-/** Whether a key writes: a letter in any field, a new line where there may be several. */
+/** Whether the key types text: a character in any field, or Enter in a multi-line one. */
 const isWritten = ({ key, ctrlKey, metaKey, target }: KeyboardEvent): boolean =>
   !ctrlKey &&
   !metaKey &&
   (key.length === 1 || (key === 'Enter' && !(target as Element).matches('input'))) &&
   (target as Element).matches(WRITTEN_IN);
 
-/** An element and what surrounds it, so that its place is still found when it has gone. */
+/** An element with its ancestors, so that its neighbours can be found after it is removed. */
 interface Place {
   readonly element: HTMLElement;
-  /** From the inside to the outside. */
+  /** Innermost parent first. `before` is the previous sibling at that level. */
   readonly around: readonly { readonly parent: Element; readonly before: Element | null }[];
 }
 
-/** Where the focus was last in each page. */
+/** The last focused element of each page. */
 const places = new WeakMap<Element, Place>();
 let last: Place | undefined;
 let isByKeys = false;
@@ -51,11 +57,11 @@ function placeOf(element: HTMLElement): Place {
   return { element, around };
 }
 
-/** In a toolbar only one control is in reach of the Tab key. */
+/** All controls of a toolbar count, although only one has `tabIndex` 0: the arrow keys reach the others. */
 const isInReach = (control: HTMLElement): boolean =>
   control.tabIndex === 0 || control.closest('[role=toolbar]') !== null;
 
-/** The first control that stands where the element stood, else the nearest one before it. */
+/** Returns the first control after the element, or else the nearest one before it. */
 function controlAt({ element, around }: Place): HTMLElement | undefined {
   for (const { parent, before } of around) {
     const controls = parent.isConnected
@@ -67,7 +73,7 @@ function controlAt({ element, around }: Place): HTMLElement | undefined {
         (before.compareDocumentPosition(control) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0);
     const place = controls.findIndex(isBehind);
     const found = controls.at(place);
-    // When the last of several chips before such a field goes, the chip before it is next.
+    // If the last chip in front of a combobox is removed, take the chip before it: the combobox would open its list.
     if (found) return (found.matches(OPENING) && controls[place - 1]) || found;
   }
   return undefined;
@@ -76,9 +82,9 @@ function controlAt({ element, around }: Place): HTMLElement | undefined {
 const shownPage = (): HTMLElement | undefined =>
   [...document.querySelectorAll('main')].find((page) => page.getClientRects().length > 0);
 
-/** The page as a whole has the focus until a key leads into it. */
+/** Focuses the page itself instead of a control in it. */
 function holdIn(page: HTMLElement): void {
-  // The page itself has the focus now: the place of the last control is of no more use.
+  // Or else `moveFocusOn` would pass the focus to a neighbour of the last control.
   last = undefined;
   page.tabIndex = -1;
   page.focus({ preventScroll: true });
@@ -92,25 +98,26 @@ function remember(element: HTMLElement): void {
   if (page) places.set(page, last);
 }
 
-/** Gives the focus back to an element that had it. */
-function giveBack(element: HTMLElement): void {
+function restoreFocus(element: HTMLElement): void {
   if (!element.isContentEditable || !goOnWriting(element)) element.focus({ preventScroll: true });
 }
 
-/** To where the focus was last in the page, or to what stands there now; to no control while the user writes. */
+/**
+ * Focuses the control that had the focus last in the page, or its neighbour. While the user is typing, focuses only the page.
+ */
 function returnTo(page: HTMLElement): void {
   const place = performance.now() - writtenAt < WRITING_MS ? undefined : places.get(page);
   const control = place && (isUsable(place.element) ? place.element : controlAt(place));
-  if (control) giveBack(control);
+  if (control) restoreFocus(control);
   else holdIn(page);
 }
 
 const isFree = (): boolean => document.activeElement?.matches(HOLDERS) ?? true;
 
-/** Drawn by then: whoever wants the focus has taken it. */
-const mendSoon = (): number => requestAnimationFrame(() => requestAnimationFrame(mend));
+/** Waits two frames, so that a new control can take the focus first. */
+const moveFocusOnSoon = (): number => requestAnimationFrame(() => requestAnimationFrame(moveFocusOn));
 
-/** While a form saves or a button works, it cannot have the focus; it gets it back, unless the user has gone on. */
+/** Waits until a disabled control or form is usable again, then restores its focus unless the user has moved on. */
 function waitFor(place: Place): void {
   const { element } = place;
   const page = element.closest('main');
@@ -119,9 +126,9 @@ function waitFor(place: Place): void {
     const hasGone = !page && !element.isConnected;
     if (!hasGone && !isUsable(element)) return;
     stopWaiting();
-    // The control was in a panel that has slid away.
-    if (hasGone) mendSoon();
-    else if (isFree()) giveBack(element);
+    // The control was in a panel that is now closed.
+    if (hasGone) moveFocusOnSoon();
+    else if (isFree()) restoreFocus(element);
   });
   const blocker = element.closest('[inert]') ?? element;
   observer.observe(blocker, { attributeFilter: ['inert', 'disabled'] });
@@ -135,14 +142,14 @@ function waitFor(place: Place): void {
   };
 }
 
-/** The focused element has gone, or cannot be used any more. */
-function mend(): void {
+/** Called when the focused element may be removed or disabled: restores its focus, or moves it to a neighbour. */
+function moveFocusOn(): void {
   if (!last || !document.hasFocus() || !isFree()) return;
   const { element, around } = last;
   if (isBehindDialog() && !around.some(({ parent }) => parent.isConnected && parent.closest(DIALOG))) return;
   const page = shownPage();
   const isOfPage = page?.contains(element) ?? false;
-  if (isUsable(element)) giveBack(element);
+  if (isUsable(element)) restoreFocus(element);
   else if (element.isConnected && element.getClientRects().length > 0) waitFor(last);
   else {
     const control = controlAt(last);
@@ -153,44 +160,46 @@ function mend(): void {
   }
 }
 
-/** How often pages have come that the user has not asked for. */
+/** Last known `timesUnasked` of each page. A new value means that the page has appeared without the user's request. */
 const unasked = new WeakMap<Element, number>();
 
-/** Pages that have been shown before. */
 const shownBefore = new WeakSet<Element>();
-/** What comes up in the moment of a click or key, that has brought. */
+/** True while a click or key press is handled: the user opened any page that appears now. */
 let isActing = false;
 
-/** A click or Enter is still meant for the page before this one, whose buttons stood in the same place. */
-function takeNoPress(page: HTMLElement, forMs: number): void {
+/** Clicks and Enter may still be meant for the previous page, whose buttons were in the same place. */
+function ignorePresses(page: HTMLElement, forMs: number): void {
   page.style.pointerEvents = 'none';
   setTimeout(() => (page.style.pointerEvents = ''), forMs);
 }
 
-/** A question that lies over such a page takes them. */
+/** False in a dialog above such a page, because dialogs are not inside `main`. */
 const isInUnseenPage = (element: Element): boolean => element.closest('main')?.style.pointerEvents === 'none';
 
 /**
- * A page comes up. When the user has not asked for it, what he types meanwhile goes nowhere, until he leads the focus into it.
- * One that is back because the page over it has done its work, such as a letter that has gone out, has the focus again.
+ * Called when a page appears. If the user did not ask for it, its fields lose the focus, so that keys meant for the previous
+ * page do not type into them.
  */
 export function comeUp(page: HTMLElement, timesUnasked: number): void {
   const isBack = shownBefore.has(page);
   shownBefore.add(page);
   const isUnasked = timesUnasked !== (unasked.get(page) ?? 0);
-  if (isUnasked) takeNoPress(page, UNREAD_MS);
-  else if (isBack && !isActing) takeNoPress(page, UNSEEN_MS);
+  if (isUnasked) ignorePresses(page, UNREAD_MS);
+  else if (isBack && !isActing) ignorePresses(page, UNSEEN_MS);
   if (!isUnasked) return;
   unasked.set(page, timesUnasked);
   if (page.contains(document.activeElement)) {
     holdIn(page);
-    // Input methods and pasted text would still find the caret in the field.
+    // Or else input methods and pasting would still write at the caret in the field.
     document.getSelection()?.removeAllRanges();
   }
   places.delete(page);
 }
 
-/** A page has come into view: it has the focus where it was left, or where its screen has put it. */
+/**
+ * Called when a page becomes visible. Restores the focus to where it was last in this page, unless the user is moving along the
+ * tabs.
+ */
 export function enterPage(page: HTMLElement): void {
   const { activeElement } = document;
   const isAmongTabs = activeElement?.matches('#tabBar [aria-selected=true]:focus-visible') ?? false;
@@ -199,7 +208,7 @@ export function enterPage(page: HTMLElement): void {
   else if (!isAmongTabs) returnTo(page);
 }
 
-/** A dialog or menu fades away. */
+/** Resolves once a closing dialog or menu has faded out. */
 const whenRemoved = (element: Element): Promise<void> =>
   new Promise((resolve) => {
     const observer = new MutationObserver(() => {
@@ -211,8 +220,8 @@ const whenRemoved = (element: Element): Promise<void> =>
   });
 
 /**
- * Whoever works with the keyboard is never without a place: what takes the focused element away passes the focus on. With
- * the mouse nothing moves.
+ * When the focused element is removed or disabled, keyboard users would lose their place: moves the focus to a neighbour. After
+ * a mouse click, the focus is left alone.
  */
 export function keepFocus(): void {
   const listen = { capture: true };
@@ -226,9 +235,9 @@ export function keepFocus(): void {
     'focusout',
     ({ target, relatedTarget }) => {
       if (relatedTarget || !isByKeys) return;
-      // The control may be removed next: this is the last moment in which its neighbours are known.
+      // Remember the control's neighbours now, because the control may be removed next.
       if ((target as Element).isConnected) remember(target as HTMLElement);
-      mendSoon();
+      moveFocusOnSoon();
     },
     listen,
   );
@@ -238,7 +247,7 @@ export function keepFocus(): void {
       if (MODIFIERS.includes(event.key)) return;
       isByKeys = true;
       writtenAt = isWritten(event) ? performance.now() : -Infinity;
-      // The second half of a hasty press was not meant for what has come into this place.
+      // A quick second press was meant for the previous control, not for the one that has just got the focus.
       const target = event.target as Element;
       const isPress = ['Enter', ' '].includes(event.key) && !target.matches(WRITTEN_IN);
       if (isPress && (performance.now() - movedAt < SHORT_WORK_MS || isInUnseenPage(target))) {
@@ -255,10 +264,10 @@ export function keepFocus(): void {
       isByKeys = false;
       writtenAt = -Infinity;
       const area = (event.target as Element).closest(AREAS);
-      // The second half of a double click was not meant for what the first one has brought here: that keeps the focus.
+      // If the first click of a double click opened something here, the second click must not take its focus.
       if (event.detail > 1 && area !== pressedIn) event.preventDefault();
       pressedIn = area;
-      // With it, the keys would not scroll what was clicked into.
+      // With `tabindex`, a click would focus the page, and the arrow keys would not scroll the clicked area.
       document.querySelector('main[tabindex]')?.removeAttribute('tabindex');
     },
     listen,

@@ -1,4 +1,4 @@
-/** What the first picture of the window does without. The areas have it from `lazyPart`. */
+/** Components that the first paint does not need, as one chunk that is loaded later. Areas get them from `lazyPart`. */
 export { CertificatesScreen } from '../certificates/CertificatesScreen';
 export { KeyContainersPage } from '../certificates/containers/KeyContainersPage';
 export { CertificateRequestPage } from '../certificates/request/CertificateRequestPage';

@@ -5,14 +5,17 @@ type Parts = typeof import('./laterParts');
 let parts: Parts | undefined;
 let loading: Promise<Parts> | undefined;
 
-/** Loads everything that was left for later. */
+/** Loads the chunk with all lazy components, once. */
 export const loadParts = (): Promise<Parts> =>
   (loading ??= import('./laterParts').then((loaded) => (parts = loaded)));
 
 const waiting = new Set<unknown>();
 export const isForLater = (component: unknown): boolean => waiting.has(component);
 
-/** A part of the window whose code comes while the first picture is drawn: without it, that picture comes sooner. */
+/**
+ * Returns a component that renders nothing until its code is loaded. Leaving this code out of the first chunk speeds up the
+ * first paint.
+ */
 export function lazyPart<K extends keyof Parts>(name: K): Parts[K] {
   const Part = (props: object) => createElement((parts ?? use(loadParts()))[name] as ComponentType, props);
   const Waiting = (props: object) => (

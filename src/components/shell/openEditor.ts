@@ -4,15 +4,15 @@ import { userActions } from '../../store/user/userSlice';
 import type { QuickAction } from './area';
 
 interface EditorKind {
-  /** Of the button and of the tab. */
+  /** Label of both the button and the tab. */
   readonly label: string;
-  /** The route up to the editor's number. */
+  /** Route without the number: "/addMailAccount/:". */
   readonly word: string;
   readonly counter: 'addMailAccountIndex';
   readonly countOn: () => UnknownAction;
 }
 
-/** Opens one more editor of a kind: each has a tab with a number of its own. */
+/** Opens another editor, such as a wizard for a new account, in a tab of its own. `counter` numbers these tabs. */
 export const openEditor = ({ label, word, counter, countOn }: EditorKind): QuickAction => ({
   label,
   route: `${word}0`,

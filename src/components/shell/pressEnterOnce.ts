@@ -1,7 +1,10 @@
 const takesLines = (target: EventTarget | null): boolean =>
   target instanceof HTMLElement && (target.isContentEditable || target.matches('textarea'));
 
-/** Enter that is held down presses a button or sends a form once, not thirty times a second. It still makes new lines. */
+/**
+ * Holding Enter down presses a button or submits a form once, not thirty times a second. In multi-line fields Enter still
+ * repeats.
+ */
 export function pressEnterOnce(): void {
   window.addEventListener(
     'keydown',

@@ -13,7 +13,7 @@ import { isForLater, loadParts } from './lazyParts';
 import { subscribeMainProcessEvents } from './subscribeMainProcessEvents';
 import { watchClosedTabs } from './watchClosedTabs';
 
-/** The home tab that the user has chosen; nothing when there is none, or it cannot be read. */
+/** Returns the home tab that the user has chosen, or undefined if there is none or it is unreadable. */
 async function loadHomeTab(): Promise<UserTab | undefined> {
   try {
     const { route, label } = JSON.parse((await loadUserParam('home_tab')) ?? '{}') as Partial<UserTab>;
@@ -24,13 +24,13 @@ async function loadHomeTab(): Promise<UserTab | undefined> {
   }
 }
 
-/** The window begins with the home tab; without one that this build can show, with the start page. */
+/** Opens the home tab, or the first section of this build if there is none. Without any section, shows the start page. */
 async function makeStore({ list, menu, canBeHome, findScreen }: Areas): Promise<AppStore> {
   const [chosen, columnWidths] = await Promise.all([loadHomeTab(), loadColumnWidths()]);
   const homeTab = [chosen, DEFAULT_HOME_TAB, ...menu.map(({ route, label }) => ({ route, label }))].find(
     (tab) => tab && canBeHome(tab.route),
   );
-  // The window does not come up without its first screen.
+  // Load the code of the first screen now, or else the window would open empty.
   if (homeTab && isForLater(findScreen(homeTab.route)?.Component)) await loadParts();
   return createAppStore(
     list.flatMap(({ slices = [] }) => slices),
@@ -46,7 +46,7 @@ async function makeStore({ list, menu, canBeHome, findScreen }: Areas): Promise<
   );
 }
 
-/** Draws the interface into the page and tells the main process that it is ready, once the rest of its code is there, too. */
+/** Renders the window, and reports `pageReady` to the main process once `rest`, the code of the other screens, is loaded. */
 export async function renderApp(
   list: readonly Area[],
   element: HTMLElement,
@@ -54,13 +54,13 @@ export async function renderApp(
 ): Promise<void> {
   const areas = joinAreas(list);
   const opening = Promise.all([makeStore(areas), learnDataPaths()]).then(([store]) => store);
-  // Before anything is waited for: what nobody hears until the page has loaded is given up.
+  // Subscribe before the first `await`: messages without a listener are dropped once the page has loaded.
   subscribeMainProcessEvents(list, opening);
   const store = await opening;
   watchClosedTabs(store, list);
   createRoot(element).render(<AppRoot {...{ store, areas }} />);
   for (const { start } of list) dispatchReaction(store, () => start?.());
-  // What the program was started with may open any screen.
+  // After `pageReady`, the main process opens files and links from the command line, which may need any screen.
   await rest;
   await requestMain('pageReady');
 }

@@ -9,10 +9,10 @@ import { clearSelectionOnClick } from './clearSelectionOnClick';
 import { keepFocus } from './keepFocus';
 import { pressEnterOnce } from './pressEnterOnce';
 
-/** "3.7" of "3.7.11". */
+/** Returns "3.7" for "3.7.11". */
 const edition = (version: unknown): string => String(version).split('.', 2).join('.');
 
-/** A rating counts for one edition of the program; the next one asks anew. */
+/** A rating applies to one minor version of the program; the next one asks again. */
 const loadEvaluation = (): AppThunk<Promise<void>> => async (dispatch) => {
   const stored = await loadUserParam('appEvaluation');
   if (!stored) return;

@@ -8,14 +8,14 @@ type Listener = (data: unknown) => Reaction;
 type Listeners = Readonly<Record<string, Listener | undefined>>;
 
 /**
- * Brings everything that the main process and the workers tell the page to the areas that listen for it, as soon as the
- * store is there.
+ * Passes messages from the main process and the workers to the areas that handle them. Messages that arrive before the store
+ * exists wait for it.
  */
 export function subscribeMainProcessEvents(areas: readonly Area[], opening: Promise<AppStore>): void {
   const react = (answer: () => Reaction) =>
     void opening.then(
       (store) => dispatchReaction(store, answer),
-      // `renderApp` fails for the same reason, and its caller tells of it.
+      // Ignored here, because `renderApp` rejects with the same error.
       () => {},
     );
   for (const { channels } of areas) {

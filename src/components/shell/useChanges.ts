@@ -3,14 +3,14 @@ import { useAppDispatch } from '../../store/state';
 import { userActions } from '../../store/user/userSlice';
 import { useTabRoute } from './tabPlace';
 
-/** For forms: closing the tab of one that holds something unsaved asks first. */
-export function useChanges(areThere: boolean): void {
+/** For forms: while `hasChanges` is true, the user is asked before the form's tab is closed. */
+export function useChanges(hasChanges: boolean): void {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const form = useId();
-  // A tab that is not shown runs no effects, and keeps what was noted.
+  // No cleanup function: React would also call it when the tab is merely hidden, and the changes would be forgotten.
   useEffect(
-    () => void dispatch(userActions.noteForm({ form, ...(areThere && { route }) })),
-    [dispatch, form, route, areThere],
+    () => void dispatch(userActions.noteForm({ form, ...(hasChanges && { route }) })),
+    [dispatch, form, route, hasChanges],
   );
 }

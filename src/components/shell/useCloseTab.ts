@@ -4,7 +4,10 @@ import { userActions } from '../../store/user/userSlice';
 import { tabSignal } from '../../store/user/tabSignals';
 import { useTabRoute } from './tabPlace';
 
-/** Closes the tab that a form stands in, once it is done. One that the user has closed and opened again meanwhile stays. */
+/**
+ * Returns a function that closes the form's tab after saving. If the user has closed and reopened the tab in between, it stays
+ * open.
+ */
 export function useCloseTab(): () => void {
   const dispatch = useAppDispatch();
   const route = useTabRoute();

@@ -2,16 +2,16 @@ import { useState } from 'react';
 import { UnsavedQuestion } from '../common/dialogs/UnsavedQuestion';
 import { useChanges } from './useChanges';
 
-/** For panels with a form: whoever leaves one with unsaved changes is asked first, and so is whoever closes its tab. */
-export function useUnsaved(areThere: boolean, leave: () => void) {
+/** For panels with a form: asks before unsaved changes are lost, both when the panel and when its tab is closed. */
+export function useUnsaved(hasChanges: boolean, leave: () => void) {
   const [isAsked, setIsAsked] = useState(false);
-  useChanges(areThere);
+  useChanges(hasChanges);
   return {
-    ask: areThere ? () => setIsAsked(true) : undefined,
-    /** Drawn beside the panel. */
+    ask: hasChanges ? () => setIsAsked(true) : undefined,
+    /** Dialog to render beside the panel. */
     question: (
       <UnsavedQuestion
-        isOpen={isAsked && areThere}
+        isOpen={isAsked && hasChanges}
         close={() => setIsAsked(false)}
         leave={() => {
           setIsAsked(false);

@@ -5,10 +5,10 @@ import { endVisit } from '../../store/user/tabSignals';
 import type { Area } from './area';
 import { dispatchReaction } from './dispatchReaction';
 
-/** A screen that is being taken down still finds its state. */
+/** Delay before a closed tab's state is deleted: its screen still reads the state while it unmounts. */
 const STATE_STAYS_MS = 400;
 
-/** Cleans up after every closed tab, whoever closed it. A tab that gave its place to another is open as long as that. */
+/** Cleans up after every closed tab. A tab that was replaced by another (`takenOver`) counts as open until that one closes. */
 export function watchClosedTabs(store: AppStore, areas: readonly Area[]): void {
   const openRoutes = (): string[] =>
     store.getState().user.userTabs.flatMap(({ route, takenOver = [] }) => [route, ...takenOver]);

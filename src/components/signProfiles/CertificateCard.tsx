@@ -3,7 +3,7 @@ import { useAppSelector } from '../../store/state';
 import type { PkiItem } from '../../types/pkiItem';
 import { CertificateLines } from '../certificateViews/CertificateLines';
 
-/** A chosen certificate in a narrow panel. */
+/** Card for a chosen certificate, for narrow panels. */
 export const CertificateCard = ({ certificate }: { readonly certificate: PkiItem }) => (
   <CertificateLines isInCard certificate={useAppSelector((state) => asKeptNow(state, certificate))} />
 );

@@ -11,11 +11,11 @@ import { ItemLine } from './ItemLine';
 
 interface CertificateLineProps {
   readonly certificate: PkiItem;
-  /** Icon buttons. */
+  /** Icon buttons at the end of the line. */
   readonly children?: ReactNode;
 }
 
-/** A chosen certificate: whose it is, who has issued it, until when it is good, and why it is not. */
+/** Shows owner, issuer and expiry date of a chosen certificate, and the reason if it is not valid. */
 export function CertificateLine({ certificate, children }: CertificateLineProps) {
   const known = useAppSelector((state) => asKeptNow(state, certificate));
   const { category, status, isUnproven, reason, issuerFriendlyName, notAfter } = known;

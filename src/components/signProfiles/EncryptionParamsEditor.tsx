@@ -16,11 +16,11 @@ interface EncryptionParamsEditorProps extends Pick<
   readonly disabledEncryptionAlgorithm?: boolean;
   readonly disabledFileEncoding?: boolean;
   readonly hide?: boolean;
-  /** Begins folded, with a line that tells what is chosen. */
+  /** The section is folded at first, and shows a summary of the chosen values. */
   readonly folds?: boolean;
 }
 
-/** How files are encrypted. Whoever shows it keeps the values. */
+/** Form section for encryption settings. The caller stores the values. */
 export const EncryptionParamsEditor = ({
   encryptionAlgorithm,
   fileEncoding,

@@ -1,6 +1,6 @@
 import { styled } from '@mui/material/styles';
 
-/** A certificate or file: its picture, `.texts` that say what it is, and icon buttons for what can be done with it. */
+/** Line for a certificate or file: an icon, a description in `.texts`, and icon buttons. */
 export const ItemLine = styled('div')(({ theme: { look, palette, typography } }) => ({
   display: 'flex',
   alignItems: 'center',

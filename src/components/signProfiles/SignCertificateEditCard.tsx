@@ -12,11 +12,11 @@ interface SignCertificateEditCardProps {
   readonly signCertificate: PkiItem | undefined;
   readonly openChangeCertificate: () => void;
   readonly removeSignCert: () => void;
-  /** The power of attorney, where there can be one. */
+  /** The power of attorney, in forms that have one. */
   readonly children?: ReactNode;
 }
 
-/** The certificate that signs. Whoever shows it keeps the choice. */
+/** Form section for the signer's certificate. The caller stores the choice. */
 export function SignCertificateEditCard({
   signCertificate,
   openChangeCertificate,

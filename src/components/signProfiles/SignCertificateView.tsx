@@ -4,7 +4,7 @@ import type { PkiItem } from '../../types/pkiItem';
 import { PanelSection } from '../common/panels/PanelSection';
 import { CertificateCard } from './CertificateCard';
 
-/** The certificate that signs, in a panel that only tells. */
+/** Shows the signer's certificate, read-only. */
 export function SignCertificateView({
   selectedCertificateOfSign: certificate,
 }: {

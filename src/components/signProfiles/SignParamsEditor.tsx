@@ -34,7 +34,7 @@ interface SignParamsEditorProps
   readonly hide?: boolean;
 }
 
-/** How a signature is made. Whoever shows it keeps the values. */
+/** Form section for signature settings. The caller stores the values. */
 export function SignParamsEditor({
   disabledAll,
   disabledSignatureEncoding,

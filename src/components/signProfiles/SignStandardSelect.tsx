@@ -8,7 +8,7 @@ const NOTES = {
   'CAdES-A': 'Подпись с архивным штампом времени',
 };
 
-// The short words keep to the next one.
+// Non-breaking spaces keep short words on the same line as the next word.
 const HINT = [
   'CAdES-BES (CMS) - классическая подпись.',
   'CAdES-T - подпись со\u00a0штампом времени.',

@@ -14,7 +14,7 @@ const ADDRESS = 'https://';
 
 const WIDE = '@container services (min-width: 1100px)';
 
-/** Side by side in a container "services" that has the room. */
+/** Shows its children side by side if the surrounding container "services" is wide enough. */
 const Services = styled('div')({
   [WIDE]: {
     display: 'flex',
@@ -26,20 +26,20 @@ const Services = styled('div')({
   },
 });
 
-/** All in one line there. */
+/** Shows all fields in one line if the container is wide enough. */
 const Addresses = styled(FieldRow)({ [WIDE]: { '&& > *': { flexBasis: 0 } } });
 
 interface TimestampSettingsFormProps {
   readonly signatureStandard: string | undefined;
   readonly settings: TimestampSettings | undefined;
-  /** Gets the whole record with every change. */
+  /** Called after each change, with all settings. */
   readonly saveSettings?: (settings: TimestampSettings) => void;
   readonly disabled?: boolean;
-  /** Of a sign tab: its runs need all that the proxy asks for. */
+  /** Only for signing tabs, where the proxy settings must be complete. */
   readonly processProps?: ProcessSettings;
 }
 
-/** Time stamps of a signature, and the services that they and the proofs of validity come from. */
+/** Form section for time stamps, and for the TSP and OCSP services that a signature needs. */
 export function TimestampSettingsForm({
   signatureStandard,
   settings: given,
@@ -51,7 +51,7 @@ export function TimestampSettingsForm({
   const settings = {
     ...emptyTimestampSettings(),
     ...given,
-    // The standard decides, whatever the record says.
+    // Some standards always have a time stamp on the signature, whatever the stored settings say.
     ...(isRequired && { timestampOnSign: true, timestampOnData: false }),
   };
   const errors = timestampErrors(settings, {
@@ -63,7 +63,7 @@ export function TimestampSettingsForm({
     value: settings[name] ?? '',
     error: disabled ? undefined : errors[name],
     disabled,
-    // A password may begin with a blank, an address does not.
+    // Passwords may begin or end with a space, addresses may not.
     onChange: (text: string) => change({ [name]: name === 'proxyPassword' ? text : text.trim() }),
   });
   const offersStatus = isRequired && signatureStandard !== 'CAdES-T';

@@ -13,7 +13,6 @@ interface TimestampSwitchesProps {
   readonly toggle?: (name: (typeof LABELS)[number][0]) => void;
 }
 
-/** What gets a time stamp. */
 export const TimestampSwitches = ({ settings, disabled, toggle }: TimestampSwitchesProps) => (
   <div style={{ display: 'flex', flexWrap: 'wrap', gap: '0 48px' }}>
     {LABELS.map(([name, label]) => (

@@ -71,7 +71,7 @@ it('gives each new profile a number of its own, and keeps what is typed in an op
     2: { profileName: 'Договоры', operationSign: false },
     3: { selectedCertificateOfSign: { hash: 'a' }, operationSign: true },
   });
-  // A tab that signs as a deleted profile would must not take the name of the next one.
+  // A tab may still use the deleted profile 7, so new profiles must not get its id.
   store.dispatch(
     documentsActions.saveProcessSettings({ fullRoute: '/processFileTab/:0', settings: { signProfile: '7' } }),
   );
@@ -102,7 +102,7 @@ it('says all that keeps a profile from being saved, and saves nothing then', asy
   type('Название профиля', ' ');
   press('Сохранить');
   expect(alerts()).toEqual(['Введите название профиля', 'Выберите хотя бы одну операцию']);
-  // The form takes the next press once it has done with this one.
+  // The form ignores the button until it has handled the previous click.
   await act(() => Promise.resolve());
   type('Название профиля', 'Договоры');
   press('Подпись', 'checkbox');

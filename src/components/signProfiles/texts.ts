@@ -1,4 +1,4 @@
-/** What the stored values of a profile are called. */
+/** Labels for the values that are stored in profiles. */
 
 export const STANDARDS = {
   'CAdES-BES': 'CAdES-BES',
@@ -21,6 +21,6 @@ export const ALGORITHMS = {
   ZODE_R3412_2015_K: 'ГОСТ Р 34.12-2015 Кузнечик',
 };
 
-/** A value that a table has no text for counts as the first one, here as in the operations themselves. */
+/** Returns `value` if the table has it, else the first key. Signing and encryption treat unknown values in the same way. */
 export const knownIn = <Key extends string>(table: Readonly<Record<Key, string>>, value = ''): Key =>
   value in table ? (value as Key) : (Object.keys(table)[0] as Key);

@@ -1,6 +1,6 @@
 import type { TimestampSettings } from '../../types/processing';
 
-/** These carry a time stamp always, and need a service for it. */
+/** Whether signatures of this standard always have a time stamp. */
 export const needsStamp = (signatureStandard = ''): boolean =>
   ['CAdES-T', 'CAdES-XLT1', 'CAdES-A'].includes(signatureStandard);
 
@@ -9,7 +9,7 @@ export const hasStamp = (signatureStandard: string | undefined, settings: Timest
 
 const isPort = (text: string): boolean => /^\d+$/.test(text) && Number(text) >= 1 && Number(text) <= 65_535;
 
-/** What is wrong with the addresses of the services and the way to them, by field. */
+/** Returns the errors in the settings of services and proxy, by field. */
 export function timestampErrors(
   { TSP, proxyAdress, proxyPort, proxyLogin, proxyPassword }: TimestampSettings,
   { isStampNeeded, isProxyNeeded }: { readonly isStampNeeded: boolean; readonly isProxyNeeded: boolean },
@@ -19,7 +19,7 @@ export function timestampErrors(
     TSP: isStampNeeded && !TSP ? 'Введите адрес TSP сервера' : undefined,
     proxyAdress: isProxyNeeded && !proxyAdress ? 'Введите адрес прокси сервера' : undefined,
     proxyPort: !proxyPort ? portError : isPort(proxyPort) ? undefined : 'Недопустимый порт',
-    // Many proxies ask for no login; but half of one is a slip.
+    // A proxy may need no login. But a login without a password, or a password without a login, is a mistake.
     proxyLogin: isProxyNeeded && !proxyLogin && proxyPassword ? 'Введите логин' : undefined,
     proxyPassword: isProxyNeeded && proxyLogin && !proxyPassword ? 'Введите пароль' : undefined,
   };

@@ -7,7 +7,7 @@ import { theme } from './theme';
 
 const { iconSize, iconStroke } = theme.look;
 
-/** Colours, type and spacing for everything inside, and the icons of icon buttons. */
+/** Provides colours, fonts and spacing, and the default size of icons. */
 export const AppTheme = ({ children }: { readonly children: ReactNode }) => (
   <ThemeProvider theme={theme}>
     <CssBaseline />

@@ -6,7 +6,7 @@ const MARKS: Readonly<Record<TickState, string>> = {
   some: 'M3.6 7h6.8',
 };
 
-/** The square of every check box, in the current colour. "Canvas" is white, but for those who have chosen colours of their own. */
+/** The square of every check box, in the current colour. "Canvas" is white, unless the system uses high-contrast colours. */
 export const TickBox = ({ state = 'empty' }: { readonly state?: TickState }) => (
   <svg width="14" height="14" viewBox="0 0 14 14" aria-hidden>
     <rect

@@ -7,19 +7,19 @@ import { TickBox } from './TickBox';
 const { focus, icon, line, progress, radius, row, size, status } = values.look;
 const ring = `${focus.width}px solid ${focus.color}`;
 
-/** What values alone cannot say: the toolkit's own arrows, crosses and ticks give way to those of the look. */
+/** Styles and icons that `theme.json` cannot contain, such as the arrows, crosses and ticks that replace those of MUI. */
 export const widgets: ThemeOptions = {
   components: {
     MuiCssBaseline: {
       styleOverrides: {
         '@media (prefers-contrast: more)': { '.MuiIconButton-root': { color: `${icon.rest} !important` } },
-        // Where the system has colours of its own, backgrounds say nothing.
+        // In this mode the system replaces all background colours, so an outline marks the selected item.
         '@media (forced-colors: active)': {
           '[role=tab][aria-selected=true], [aria-current]:not([aria-current=false])': {
             '&:not(:focus-visible)': { outline: '1px solid Highlight', outlineOffset: -1 },
           },
         },
-        // Work under way.
+        // Icons of running operations turn.
         '.turning': { animation: 'turn 1.5s linear infinite' },
         '@keyframes turn': { to: { transform: 'rotate(-360deg)' } },
         '::-webkit-scrollbar': { width: size.scrollbar, height: size.scrollbar },
@@ -35,20 +35,21 @@ export const widgets: ThemeOptions = {
     MuiButton: {
       styleOverrides: {
         text: { borderRadius: radius.small },
-        // The mark that turns stands in the place of the words, not on them.
+        // Hides the text of a button while its progress indicator is shown.
         loading: { '&.Mui-disabled': { color: 'transparent' } },
       },
     },
     MuiIconButton: { styleOverrides: { root: { '&.Mui-focusVisible': { color: icon.hover } } } },
     MuiOutlinedInput: {
       styleOverrides: {
-        // The border takes no room of its own.
+        // The border is drawn over the padding, so the padding includes its width.
         input: { padding: '8px 11px' },
         root: { '&.MuiInputBase-adornedEnd': { paddingRight: 4 } },
       },
     },
     MuiInputBase: {
-      // What is too long for a field that nobody writes in. A cut text is told whole under the pointer: no password is.
+      // Text that is too long for the field ends in "…" while the field is not focused, and `EllipsisTip` shows the whole text.
+      // Passwords are excluded, because the tooltip would reveal them.
       styleOverrides: { input: { '&:not([type=password])': { textOverflow: 'ellipsis' } } },
     },
     MuiSelect: {
@@ -59,7 +60,7 @@ export const widgets: ThemeOptions = {
       defaultProps: {
         popupIcon: <ChevronDown size={16} strokeWidth={2} />,
         clearIcon: <X size={16} strokeWidth={2} />,
-        // The toolkit's Russian texts come with a formatter of numbers, which takes the window's start 50 ms.
+        // These texts are not imported from MUI's Russian locale, because that would delay the start of the window by 50 ms.
         clearText: 'Очистить',
         closeText: 'Закрыть',
         loadingText: 'Загрузка…',
@@ -67,13 +68,14 @@ export const widgets: ThemeOptions = {
         openText: 'Открыть',
       },
       styleOverrides: {
-        // Its text begins where that of other fields does.
+        // Aligns the text with that of other fields.
         inputRoot: { '&.MuiOutlinedInput-root .MuiAutocomplete-input': { paddingLeft: 2 } },
       },
     },
     MuiCollapse: {
       styleOverrides: {
-        // What is brought into view while a section opens would else be scrolled inside it, and jump back under the pointer.
+        // With `hidden`, scrolling to an element in a section that is still opening would scroll inside the section, and its
+        // content would then jump back.
         root: { overflow: 'clip' },
         entered: { overflow: 'visible' },
       },
@@ -92,7 +94,7 @@ export const widgets: ThemeOptions = {
         root: {
           overflow: 'visible',
           '&.Mui-focusVisible:not(.Mui-selected)': { color: values.palette.text.primary },
-          // The ring leaves room beside the text, which the line below has not.
+          // The focus ring is wider than the tab, so that there is space between the ring and the text.
           '&.Mui-focusVisible': { outline: 'none' },
           '&.Mui-focusVisible::after': { content: '""', position: 'absolute', inset: '0 -6px', border: ring },
         },
@@ -136,13 +138,13 @@ export const widgets: ThemeOptions = {
     MuiFormControlLabel: {
       styleOverrides: {
         root: {
-          // Beside a text of several lines the control stands at the first one.
+          // Aligns the control with the first line of a long label.
           alignItems: 'flex-start',
           '& > :first-of-type': { flexShrink: 0 },
           '& > .MuiSwitch-root': { marginTop: 2.5 },
           '& > .MuiCheckbox-root + *, & > .MuiRadio-root + *': { padding: '6px 0' },
         },
-        // What cannot be changed here can still be read.
+        // The text of disabled controls stays readable.
         label: { ...values.typography.body2, '&.Mui-disabled': { color: status.info.iconColor } },
       },
     },

@@ -2,7 +2,7 @@ import { createTheme, type ThemeOptions } from '@mui/material/styles';
 import values from '../../constants/theme.json';
 import { widgets } from './componentOverrides';
 
-/** Colours, measures and icon sizes that the toolkit's own theme has no place for. */
+/** Colours, sizes and icon sizes for which MUI's theme has no properties. */
 export type Look = typeof values.look;
 
 declare module '@mui/material/styles' {

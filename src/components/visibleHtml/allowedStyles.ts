@@ -2,7 +2,7 @@ import { letterColor, lightGround, plainColor } from './plainColor';
 import { plainFonts } from './plainFonts';
 import { toPixels } from './toPixels';
 
-/** Returns the value as it may stay, or nothing. */
+/** Returns the allowed value, or undefined to drop the style. */
 type Rule = (value: string) => string | undefined;
 
 const oneOf =
@@ -24,7 +24,7 @@ const widthUpTo = (most: number): Rule => {
   return (value) => (SHARE.test(value) ? value : allowed(value));
 };
 
-/** Also those of `<font size>`. */
+/** Font sizes in pixels, also for the values of `<font size>`. */
 const NAMED_SIZES: Readonly<Record<string, number>> = {
   ...{ 1: 10, 2: 13, 3: 16, 4: 18, 5: 24, 6: 32, 7: 48, '-1': 13, '+1': 18 },
   ...{ 'xx-small': 9, 'x-small': 10, small: 13, medium: 16, large: 18, 'x-large': 24, 'xx-large': 32 },
@@ -107,12 +107,12 @@ function copyBorders({ style }: HTMLElement, to: HTMLElement): void {
   }
 }
 
-/** Longer texts without line breaks could lead out of sight. */
+/** In characters. A longer text without line breaks could reach out of view. */
 const LONGEST_LINE = 40;
-/** Higher pictures would push what follows out of sight. */
+/** Higher pictures would push the following text out of view. */
 export const HIGHEST_PICTURE_PX = 1200;
 
-/** Copies the styles that cannot hide a text, whatever surrounds it. */
+/** Copies only styles that cannot hide text, whatever is around it. */
 export function copyStyles(from: HTMLElement, to: HTMLElement, isBlock: boolean): void {
   const { style, localName: name } = from;
   if (name === 'center') to.style.textAlign = 'center';
@@ -125,7 +125,7 @@ export function copyStyles(from: HTMLElement, to: HTMLElement, isBlock: boolean)
     if (TABLE_PARTS.test(name)) copyBorders(from, to);
     const lines = (style.textDecorationLine || style.textDecoration).match(/underline|line-through/g);
     if (lines) to.style.textDecoration = lines.join(' ');
-    // Lines of office letters would drift apart without it.
+    // Office programs write lines as paragraphs without margins, which must stay close together.
     if (name === 'p' && toPixels(style.marginTop) === 0 && toPixels(style.marginBottom) === 0)
       to.style.margin = style.marginTop;
     const isOneLine = style.whiteSpace === 'nowrap' || from.hasAttribute('nowrap');
@@ -135,7 +135,7 @@ export function copyStyles(from: HTMLElement, to: HTMLElement, isBlock: boolean)
   if (name === 'img') limitPicture(to);
 }
 
-/** A picture of which one size is given, or none, may bring any other. */
+/** Limits the size of a picture whose width or height is not given, because the file itself may have any size. */
 export function limitPicture(picture: HTMLElement): void {
   const [hasWidth, hasHeight] = (['width', 'height'] as const).map(
     (name) => picture.hasAttribute(name) || picture.style[name] !== '',
@@ -144,7 +144,7 @@ export function limitPicture(picture: HTMLElement): void {
   picture.style.objectFit = 'contain';
   if (!hasHeight) picture.style.maxHeight = `${HIGHEST_PICTURE_PX}px`;
   else if (picture.hasAttribute('height')) {
-    // With the attribute, letters show it as wide as it is.
+    // Letters limit the width only of pictures without a `height` attribute.
     picture.style.height = `${picture.getAttribute('height')}px`;
     picture.removeAttribute('height');
   }

@@ -11,10 +11,10 @@ export const INLINE = words('a b strong i em u s strike del ins sub sup code spa
 export const OTHER_BLOCKS = words(
   'address article aside body center details dialog fieldset figcaption figure footer form h5 h6 header hgroup legend main menu nav optgroup option search section summary',
 );
-/** They are removed with their text: browsers never show it. */
+/** Removed with their text, because browsers never show it. */
 export const NEVER_SHOWN = words('head style script title template noscript');
 
-/** Longer numbers would begin left of the page. */
+/** Longer numbers would extend beyond the left edge of the page. */
 const NUMBER = /^-?\d{1,4}$/;
 const NUMBERING = /^[1aAiI]$/;
 const SPAN = /^[1-9]\d?$/;
@@ -27,7 +27,8 @@ const ATTRIBUTES: Readonly<Record<string, Readonly<Record<string, RegExp>>>> = {
   td: { colspan: SPAN, rowspan: SPAN },
   th: { colspan: SPAN, rowspan: SPAN },
   table: { border: /^[0-3]$/, cellpadding: /^[12]?\d$/ },
-  // No pictures from the web: their owner can replace them. No drawings: they can look different elsewhere.
+  // Pictures from the web are not allowed, because their owner can replace them. SVG is not allowed, because it can look
+  // different in other programs.
   img: {
     src: /^\s*(cid:|data:image\/(png|jpe?g|gif|webp|bmp|x-icon)[;,])/i,
     width: PICTURE_SIZE,
@@ -56,7 +57,7 @@ export function copyAttributes(from: HTMLElement, to: HTMLElement): void {
   }
   const numbering = to.matches('ol, li') && numberingOf(from);
   if (numbering) to.setAttribute('type', numbering);
-  // "rtl" would show "000 10" as "10 000".
+  // With "rtl", "000 10" would be shown as "10 000".
   if (/^(rtl|auto)$/i.test(from.dir)) to.dir = 'auto';
   const slice = plainSlice(from.getAttribute('data-pm-slice') ?? '');
   if (slice) to.setAttribute('data-pm-slice', slice);

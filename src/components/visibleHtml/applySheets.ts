@@ -1,4 +1,4 @@
-/** The rules of a sheet that hold in this window. */
+/** Returns the rules of a style sheet that apply in this window. */
 const rulesOf = (rules: CSSRuleList): readonly CSSStyleRule[] =>
   Array.from(rules).flatMap((rule) => {
     if (rule instanceof CSSMediaRule)
@@ -6,7 +6,7 @@ const rulesOf = (rules: CSSRuleList): readonly CSSStyleRule[] =>
     return rule instanceof CSSStyleRule ? [rule] : [];
   });
 
-/** Each selector of a rule by itself. Commas stand in brackets and quoted values, too. */
+/** Returns the selectors of a rule. Commas inside brackets and quoted values do not separate selectors. */
 function selectorsIn({ selectorText }: CSSStyleRule): readonly string[] {
   const selectors = [''];
   let depth = 0;
@@ -21,25 +21,28 @@ function selectorsIn({ selectorText }: CSSStyleRule): readonly string[] {
 
 const countOf = (selector: string, parts: RegExp): number => selector.match(parts)?.length ?? 0;
 
-/** Of two rules for an element the one that names it more closely holds. */
-const closenessOf = (selector: string): number =>
+const specificityOf = (selector: string): number =>
   countOf(selector, /#/g) * 10_000 +
   countOf(selector, /[.[:]/g) * 100 +
   countOf(selector, /(^|[\s>+])[a-z]/gi);
 
-/** Mail programs and word processors keep most of the looks in style sheets, which a text that is written has no place for. */
+/**
+ * Copies the rules of `style` elements into `style` attributes. Mail programs and word processors define most styles there, but
+ * the editor supports no style sheets.
+ */
 export function applySheets(root: HTMLElement): void {
-  const found: { readonly selector: string; readonly css: string; readonly closeness: number }[] = [];
+  const found: { readonly selector: string; readonly css: string; readonly specificity: number }[] = [];
   for (const { textContent } of root.querySelectorAll('style')) {
     const sheet = new CSSStyleSheet();
     sheet.replaceSync(textContent);
     for (const rule of rulesOf(sheet.cssRules))
       for (const selector of selectorsIn(rule))
-        found.push({ selector, css: rule.style.cssText, closeness: closenessOf(selector) });
+        found.push({ selector, css: rule.style.cssText, specificity: specificityOf(selector) });
   }
   const styles = new Map<HTMLElement, string>();
-  for (const { selector, css } of found.sort((one, other) => one.closeness - other.closeness)) {
-    // By itself, a selector with a namespace that its sheet declares would be refused. Others are found faster by themselves.
+  for (const { selector, css } of found.sort((one, other) => one.specificity - other.specificity)) {
+    // `querySelectorAll` throws on a namespace that it does not know, except inside `:is()`. Selectors without a namespace are
+    // faster without `:is()`.
     const known = selector.includes('|') ? `:is(${selector})` : selector;
     for (const element of root.querySelectorAll<HTMLElement>(known))
       styles.set(element, `${styles.get(element) ?? ''};${css}`);

@@ -1,16 +1,16 @@
 import { limitPicture } from './allowedStyles';
 import { toPixels } from './toPixels';
 
-/** Wider rows would take their last cells out of sight. */
+/** In pixels. Wider rows would move their last cells out of view. */
 const WIDEST_ROW = 800;
-/** The width of most letters. */
+/** Width of an average character. */
 const LETTER_PX = 8;
-/** More empty cells in a row are joined to one, which takes no room. */
+/** Longer runs of empty cells are joined to one cell, which takes no space. */
 const MOST_EMPTY_CELLS = 20;
 
-/** Whether two cells of a part of a table overlap: browsers draw one over the other. */
+/** Whether cells in a part of a table overlap. Browsers would draw one over the other. */
 function hasOverlap(rows: readonly HTMLTableRowElement[]): boolean {
-  /** For each column the first row that no cell above reaches into. */
+  /** For each column, the first row that no cell from above covers. */
   const free: number[] = [];
   const isTaken = (column: number, line: number): boolean => (free[column] ?? 0) > line;
   return rows.some((row, line) => {
@@ -56,7 +56,7 @@ function dropWidths(row: Element): void {
 
 const pixelsOf = (length: string): number => toPixels(length) || 0;
 
-/** The width that a part gives itself. Rows that are too wide lose what makes them so. */
+/** Returns the width in pixels that an element sets for itself. Rows that are too wide lose the widths of their cells. */
 function fitWidths(part: HTMLElement, cellPadding = 0): number {
   const { style } = part;
   const padding = part.matches('table') ? Number(part.getAttribute('cellpadding')) : cellPadding;
@@ -75,7 +75,7 @@ function fitWidths(part: HTMLElement, cellPadding = 0): number {
   return gaps.reduce((sum, gap) => sum + gap, Math.max(own, line, ...inner));
 }
 
-/** Removes a row. Cells of the rows above that reach over it become shorter. */
+/** Removes a row, and shortens cells of the rows above that extend into it. */
 export function removeRow(row: HTMLTableRowElement): void {
   let above = row.previousElementSibling as HTMLTableRowElement | null;
   for (let distance = 1; above && distance < 99; distance++) {
@@ -85,7 +85,7 @@ export function removeRow(row: HTMLTableRowElement): void {
   row.remove();
 }
 
-/** Lets no cell of a table cover another one, or push it out of sight. */
+/** Prevents cells of a table from covering each other or pushing each other out of view. */
 export function fitTables(root: HTMLElement): void {
   for (const part of root.querySelectorAll<HTMLTableSectionElement>('thead, tbody, tfoot')) {
     const rows = Array.from(part.rows);

@@ -3,8 +3,8 @@ import { applySheets } from './applySheets';
 import { toVisibleHtml } from './toVisibleHtml';
 
 /**
- * HTML from outside as it may enter a text that the user signs: quotations, orders of web services, drafts from a server and pasted
- * text. Nothing in it runs or is hidden. `mayTakeFrom` names the stored letters whose pictures it may show.
+ * Parses HTML from outside for a text that the user will sign, such as quotations, commands of web services, drafts from a server
+ * and pasted text. The result contains no scripts and no hidden text, and pictures only from letters that `mayTakeFrom` accepts.
  */
 export function parseVisibleHtml(html: string, mayTakeFrom?: (previewId: number) => boolean): HTMLElement {
   const root = cleanForEditing(html, mayTakeFrom);

@@ -1,14 +1,14 @@
-/** They mean the colour of the text around. */
+/** Values that mean the colour of the surrounding text. */
 const OF_TEXT_AROUND = /^(inherit|initial|unset|revert.*|currentcolor)$/i;
 
 const known = new Map<string, string>();
 
-/** Only a browser knows all names; some mean what the system's windows have just now. */
+/** Converts a colour to the "rgb(…)" form. Only the browser knows all colour names and the current colours of the system. */
 function computed(color: string): string {
   const before = known.get(color);
   if (before !== undefined) return before;
   const probe = document.createElement('span');
-  // As attributes have it.
+  // Attributes may contain "ff0000" without "#".
   probe.style.color = /^[\da-f]{6}$/i.test(color) ? `#${color}` : color;
   document.documentElement.append(probe);
   const channels = probe.style.color && getComputedStyle(probe).color;
@@ -17,7 +17,7 @@ function computed(color: string): string {
   return channels;
 }
 
-/** An opaque colour in a form that is the same everywhere, such as "rgb(1, 2, 3)"; nothing for any other. */
+/** Converts an opaque colour to a form such as "rgb(1, 2, 3)". Returns undefined for all others. */
 export function plainColor(color: string): string | undefined {
   if (!color || OF_TEXT_AROUND.test(color)) return undefined;
   const channels = color.startsWith('rgb') ? color : computed(color);
@@ -26,22 +26,25 @@ export function plainColor(color: string): string | undefined {
 
 const channelsOf = (color: string): readonly number[] => color.match(/\d+/g)!.map(Number);
 
-/** The amount of light, from 0 to 1, that a channel of sRGB stands for. */
+/** Converts a channel of an sRGB colour (0 to 255) to the amount of light (0 to 1). */
 const toLight = (channel: number): number => {
   const share = channel / 255;
   return share <= 0.04045 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4;
 };
-/** Rounded up. */
+/** The inverse of `toLight`, rounded up. */
 const toChannel = (light: number): number =>
   Math.max(0, Math.ceil((1.055 * light ** (1 / 2.4) - 0.055) * 255));
 
-/** Relative luminance: how light a colour is to the eye, from 0 to 1. */
+/** Returns the relative luminance of a colour, from 0 for black to 1 for white. */
 function luminanceOf(color: string): number {
   const [red, green, blue] = channelsOf(color).map(toLight);
   return 0.2126 * red! + 0.7152 * green! + 0.0722 * blue!;
 }
 
-/** The yellow that the editor offers. Each such letter can be read on each such ground. */
+/**
+ * Luminance of the yellow that the editor offers. Text that is no lighter than this is readable on any background that is no
+ * darker than `DARKEST_GROUND`.
+ */
 const LIGHTEST_LETTERS = 0.28;
 const DARKEST_GROUND = 0.7;
 
@@ -55,7 +58,7 @@ export function groundColor(color: string): string | undefined {
   return plain && luminanceOf(plain) >= DARKEST_GROUND ? plain : undefined;
 }
 
-/** Mixes a darker ground with white until each letter can be read on it: headings stay shaded. */
+/** Mixes a dark background with white until text of any allowed colour is readable on it, so that table headings stay shaded. */
 export function lightGround(color: string): string | undefined {
   const plain = plainColor(color);
   if (!plain || groundColor(plain)) return plain;

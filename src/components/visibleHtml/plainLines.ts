@@ -1,6 +1,6 @@
 import { plainCharacters } from './plainCharacters';
 
-/** A text without looks as the user may sign it: nothing in it is unseen, or pushed out of sight. */
+/** Cleans plain text that the user will sign. Removes invisible characters, and limits empty lines and spaces. */
 export const plainLines = (text: string): string =>
   plainCharacters(text)
     .replace(/\r\n?/g, '\n')

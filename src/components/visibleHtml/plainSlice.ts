@@ -1,6 +1,6 @@
 /**
- * What the editor notes beside a text that is copied: how far its ends are open, and what it stood in. Any web page can write the
- * same, with styles of its own for what the text is put into.
+ * Cleans the `data-pm-slice` attribute, in which the editor stores the elements around copied text. Any web page can set it, so
+ * the attributes of these elements are removed: they could contain styles that hide text.
  */
 export function plainSlice(slice: string): string | undefined {
   const { ends, around } = /^(?<ends>\d{1,2} \d{1,2}(?: -\d)?) (?<around>.*)$/s.exec(slice)?.groups ?? {};

@@ -2,23 +2,23 @@ import { removeRow } from './fitTables';
 
 const BLOCKS = 'p, div, blockquote, pre, h1, h2, h3, h4, ul, ol, li, dl, dt, dd, hr, table, tr';
 
-/** More empty lines would push what follows out of sight. */
+/** More empty lines would push the following text out of view. */
 const MOST_EMPTY_LINES = 6;
 const MOST_BLANKS = 8;
-/** Blanks that break no line may hold so many letters together. */
+/** Maximum number of characters that non-breaking spaces may keep on one line. */
 const LONGEST_HELD = 40;
-/** In `pre`, sums stand under one another by blanks. */
+/** Higher than `MOST_BLANKS`, because spaces in `pre` align columns of numbers. */
 const MOST_BLANKS_IN_PRE = 40;
-/** Longer lines of `pre` are broken. */
+/** `pre` elements with longer lines are wrapped. */
 const LONGEST_LINE_IN_PRE = 120;
 
-/** Removes blanks and empty lines where there are too many in a row, whatever elements they are in. */
+/** Removes spaces and empty lines if there are too many in a row, whatever elements they are in. */
 export function tidyLines(root: Element): void {
-  /** Words and pictures. */
+  /** Number of words and pictures so far. */
   let seen = 0;
-  /** Since the last word or picture. */
+  /** Both are counted since the last word or picture. */
   let [emptyLines, blanks] = [0, 0];
-  /** Letters since the last place where the line can break. */
+  /** Number of characters since the last place where the line can break. */
   let held = 0;
 
   function see(): void {

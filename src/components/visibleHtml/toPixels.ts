@@ -1,4 +1,4 @@
-/** The size of letters that say nothing about theirs. Relative sizes are taken from it, whatever surrounds them. */
+/** Default font size. Relative sizes are always calculated from it, whatever element they are in. */
 export const FONT_SIZE_PX = 14;
 
 const PIXELS: Readonly<Record<string, number>> = {
@@ -13,7 +13,7 @@ const PIXELS: Readonly<Record<string, number>> = {
   rem: FONT_SIZE_PX,
 };
 
-/** Reads a length of CSS or of an attribute; NaN for a share and for everything else. */
+/** Converts a length from CSS or from an attribute to pixels. Returns NaN for percentages and everything else. */
 export function toPixels(length: string): number {
   const { amount, unit } = /^(?<amount>-?[\d.]+)(?<unit>[a-z]*)$/.exec(length.trim())?.groups ?? {};
   return Number(amount) * (Number(amount) === 0 ? 0 : (PIXELS[unit!] ?? NaN));

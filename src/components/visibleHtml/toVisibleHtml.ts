@@ -16,7 +16,7 @@ const isHidden = ({ hidden, style }: HTMLElement): boolean =>
 
 const isFlexible = (element: HTMLElement | null): boolean => /flex|grid/.test(element?.style.display ?? '');
 
-/** "10" and "000" on two lines must not become "10000". */
+/** Whether the element begins a new line. "10" and "000" on two lines must not become "10000". */
 const beginsLine = (element: HTMLElement): boolean =>
   !/^(inline.*|contents|ruby.*|)$/.test(element.style.display) ||
   /left|right/.test(element.style.float) ||
@@ -25,14 +25,14 @@ const beginsLine = (element: HTMLElement): boolean =>
 
 const LEAST_GAP_PX = 4;
 
-/** Whether a gap keeps an inline element apart from the word beside it. */
+/** Whether there is a gap between an inline element and the word beside it. */
 const isApart = ({ style }: HTMLElement, side: 'left' | 'right'): boolean =>
   style.display.startsWith('inline-') ||
   (toPixels(style.getPropertyValue(`margin-${side}`)) || 0) +
     (toPixels(style.getPropertyValue(`padding-${side}`)) || 0) >=
     LEAST_GAP_PX;
 
-/** "10²" must not become "102". */
+/** Tags for values of `vertical-align`, so that "10²" does not become "102". */
 const RAISED: Readonly<Record<string, string>> = { super: 'sup', sub: 'sub' };
 
 function tagFor(element: HTMLElement, isLine: boolean): string {
@@ -47,11 +47,11 @@ function tagFor(element: HTMLElement, isLine: boolean): string {
  * nothing are copied; the text of everything else stays.
  */
 export function toVisibleHtml(root: HTMLElement): HTMLElement {
-  // A document of its own loads no pictures or styles.
+  // A separate document loads no pictures or styles.
   const page = document.implementation.createHTMLDocument('');
   const add = (to: Element, tag: string): HTMLElement => to.appendChild(page.createElement(tag));
 
-  /** `isTyped`: line breaks and blanks are shown as in the source. */
+  /** `isTyped` keeps line breaks and spaces as they are in the source. */
   function copyText(text: string, to: HTMLElement, isTyped: boolean): void {
     if (!isTyped) return to.append(text);
     text.split(/\r\n?|\n/).forEach((line, place) => {
@@ -98,7 +98,7 @@ export function toVisibleHtml(root: HTMLElement): HTMLElement {
   correct(body);
   tidyLines(body);
   fitTables(body);
-  // The styles of a whole letter stay with its text.
+  // If the letter has styles for its whole text, they are on its outer `div`, which must be part of the result.
   const whole = body.firstElementChild as HTMLElement | null;
   return whole?.attributes.length === 0 ? whole : body;
 }

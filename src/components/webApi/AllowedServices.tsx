@@ -7,7 +7,7 @@ import { EllipsisText } from '../common/text/EllipsisText';
 import { PanelEntry, PanelLine } from '../common/panels/PanelList';
 import { isResourceValid, whyResourceInvalid } from './resourceVerdict';
 
-/** The web services that may ask for signatures, as entries of a panel. They cannot be chosen, only looked at. */
+/** Lists the web services that may request signatures. A click shows the settings of the service. */
 export function AllowedServices({ showDetails }: { readonly showDetails: (origin: string) => void }) {
   const services = useAppSelector(({ webApi }) => webApi.trustedServices);
   const { look } = useTheme();

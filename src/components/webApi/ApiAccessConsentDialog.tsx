@@ -24,7 +24,7 @@ import { TrustedServiceSignCertificateTable } from './TrustedServiceSignCertific
 
 const WIDTH = 560;
 
-/** Both tabs are as high as the higher one. */
+/** Fixed height, so that the dialog keeps its size when the user changes between its tabs. */
 const Page = styled('div')(({ theme: { palette, typography } }) => ({
   height: 256,
   maxHeight: '45vh',
@@ -54,7 +54,7 @@ type Parameters = Extract<AccessAnswer, { action: true }>['params'];
 function Consent({ question }: { readonly question: ApiQuestion<'access'> }) {
   const dispatch = useAppDispatch();
   const { cert, chain, before } = question.question;
-  // What goes on without a question has to be allowed anew: another certificate may be another service.
+  // Background permissions must be granted again: after a change of certificate, it may be a different service.
   const [params, setParams] = useState<Parameters>({
     signCertificate: before?.signCertificate ?? null,
     archivedCopy: before?.archivedCopy ?? false,
@@ -63,7 +63,7 @@ function Consent({ question }: { readonly question: ApiQuestion<'access'> }) {
   });
   const row = useId();
   const [tab, setTab] = useState(0);
-  /** Stands in the place of the question. */
+  /** Subpage shown instead of the question. */
   const [page, setPage] = useState<'certificate' | 'signers'>();
   const refuse = (): void => void dispatch(answerCommand(question, { action: false }));
   const back = (): void => setPage(undefined);

@@ -29,7 +29,7 @@ import { Toolbar } from '../common/actions/Toolbar';
 import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';
 import { useTabKey, useTabRoute } from '../shell/tabPlace';
 
-/** The three tabs in which the user serves a web service that wants something with certificates. */
+/** Tabs for commands of web services that import, export or show certificates. */
 
 const idOf = ({ hash, id }: PkiItem): string => hash ?? id ?? '';
 const NONE: readonly PkiItem[] = [];
@@ -45,13 +45,13 @@ const Note = styled('div')(({ theme: { palette, typography } }) => ({
 
 interface CertificateListProps {
   readonly certificates: readonly PkiItem[];
-  /** What can be done with the ticked ones, or else with the selected one. */
+  /** Returns toolbar actions for the ticked certificates, or for the selected one if none is ticked. */
   readonly actionsFor?: (chosen: readonly PkiItem[]) => readonly MenuAction[];
-  /** Serves the command; without it there is nothing to decide. */
+  /** Executes the command. If omitted, there is nothing to decide, and no buttons are shown. */
   readonly accept?: () => void;
-  /** The command cannot be served: the note or the empty list says why. */
+  /** The command cannot be executed; the note or the empty list shows why. */
   readonly isRefused?: boolean;
-  /** What that does, where the list does not tell. */
+  /** Shown below the list: what `accept` will do, or why it is not possible. */
   readonly note?: string;
 }
 
@@ -126,21 +126,21 @@ interface SentCertificateProps extends Pick<CertificateListProps, 'accept' | 'is
   readonly certificate: PkiItem;
 }
 
-/** The one certificate that a service has sent: nobody has checked it before. */
+/** Shows the certificate that a web service has sent, after checking it. */
 function SentCertificate({ certificate, ...props }: SentCertificateProps) {
   const chain = useCertificateChain(certificate, useTabRoute());
   return <CertificateList certificates={[chain?.[0] ?? certificate]} {...props} />;
 }
 
-/** A service sends a certificate: the user lets it in or not. */
+/** Asks whether to import a certificate that a web service has sent. */
 export function ApiCertificateImportScreen() {
   const dispatch = useAppDispatch();
   const key = useTabKey();
   const command = useAppSelector((state) => selectCommand(state, 'importCertificate', key));
-  // A closed tab is drawn for a moment longer.
+  // A closed tab may be rendered once more after its command is deleted.
   if (!command) return null;
   const { cert, storeName, bestStore } = command.question;
-  // Without a store named by the service the user is asked for one, if there is a choice.
+  // Only shown if the service has named a store. Otherwise `acceptImport` asks the user, if there is a choice.
   const store = nameOfStore(storeName) ?? nameOfStore(bestStore);
   const isRefused = !storeForService(storeName, bestStore as BestStore, cert);
   const note = isRefused
@@ -156,7 +156,7 @@ export function ApiCertificateImportScreen() {
   );
 }
 
-/** A service wants certificates: the user chooses those that it gets. */
+/** Lets the user choose the certificates that a web service receives. */
 export function ApiCertificateExportScreen() {
   const dispatch = useAppDispatch();
   const key = useTabKey();
@@ -175,14 +175,14 @@ export function ApiCertificateExportScreen() {
           action: () => dispatch(removeFromExport(chosen, key)),
         },
       ]}
-      // A service would take the empty list for the whole answer.
+      // An empty list cannot be sent, because the web service would take it for the complete answer.
       isRefused={certificates.length === 0}
       accept={() => dispatch(acceptExport(command))}
     />
   );
 }
 
-/** A service shows a certificate. */
+/** Shows a certificate that a web service has sent. */
 export function ApiCertificateInfoScreen() {
   const key = useTabKey();
   const command = useAppSelector((state) => selectCommand(state, 'showCertificate', key));

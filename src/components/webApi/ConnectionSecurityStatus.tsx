@@ -15,7 +15,7 @@ const Line = styled('div')(({ theme: { palette, typography } }) => ({
   '& .reason': { color: palette.text.secondary },
 }));
 
-/** A sign, and what it says. */
+/** An icon with a text beside it. */
 export const VerdictLine = ({
   icon,
   children,
@@ -30,11 +30,11 @@ export const VerdictLine = ({
 );
 
 interface ConnectionSecurityStatusProps {
-  /** Of the service's server. */
+  /** The server certificate of the web service. */
   readonly certificate: PkiItem | undefined;
 }
 
-/** Whether others can read what is sent to a web service. */
+/** Shows whether the connection to a web service is encrypted and trusted. */
 export function ConnectionSecurityStatus({ certificate }: ConnectionSecurityStatusProps) {
   const { look, palette } = useTheme();
   const isSafe = isResourceValid(certificate);

@@ -7,7 +7,7 @@ import type { ApiQuestion } from '../../types/webApi';
 import { ConfirmDialog } from '../common/dialogs/ConfirmDialog';
 import { TickLine } from '../common/fields/TickLine';
 
-/** Asks whether a web service may learn about this computer. */
+/** Asks whether a web service may read information about this computer. */
 export function DiagnosticsConsentDialog() {
   const question = useAppSelector((state) => selectAsked(state, 'diagnostics'));
   return question && <Consent key={question.callbackChannel} question={question} />;

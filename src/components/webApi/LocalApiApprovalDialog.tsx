@@ -21,10 +21,10 @@ const COMMANDS: Readonly<Record<string, string>> = {
 
 const nameOf = (command: string): string => (Object.hasOwn(COMMANDS, command) ? COMMANDS[command]! : command);
 
-/** Asks whether a program on this computer may do what it wants. */
+/** Asks whether another program on this computer may run a command. */
 export function LocalApiApprovalDialog() {
   const question = useAppSelector((state) => selectAsked(state, 'localApproval'));
-  // Stays while one question follows another, and with it the tick.
+  // No `key` here, so that the checkbox keeps its state from one question to the next.
   return question && <Approval question={question} />;
 }
 
@@ -35,7 +35,7 @@ function Approval({ question }: { readonly question: ApiQuestion<'localApproval'
     void dispatch(answerCommand(question, { approve, areAllLocalAPICallsAllowed: approve && isLast }));
   return (
     <DialogFrame
-      // Each question begins with the focus on no button: a key that is still held down answers nothing.
+      // Remounts the dialog for each question. No button has the focus then, so a key that is still held down answers nothing.
       key={question.callbackChannel}
       isOpen
       isUnexpected
@@ -55,7 +55,7 @@ function Approval({ question }: { readonly question: ApiQuestion<'localApproval'
       <p style={{ margin: '0 0 8px' }}>
         <b>Стороннее приложение</b> {'запрашивает доступ\u00a0к\u00a0Кворвекс ГОСТ.'}
       </p>
-      {/* One line: whoever calls can write anything there. */}
+      {/* A single line, because the calling program can write anything there. */}
       <EllipsisText style={{ marginBottom: 16 }}>
         Запрашиваемая команда: {nameOf(question.parsedURL.command)}
       </EllipsisText>

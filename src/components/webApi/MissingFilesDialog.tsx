@@ -6,7 +6,7 @@ import { answerCommand } from '../../store/webApi/answers';
 import { selectAsked } from '../../store/webApi/questions';
 import { ConfirmDialog } from '../common/dialogs/ConfirmDialog';
 
-/** Tells the user, before he signs, that he does not see everything that was ordered. */
+/** Warns the user before signing that some documents of the command are missing. */
 export function MissingFilesDialog() {
   const dispatch = useAppDispatch();
   const question = useAppSelector((state) => selectAsked(state, 'missingFiles'));

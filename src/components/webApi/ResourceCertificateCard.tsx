@@ -39,7 +39,7 @@ interface ResourceCertificateCardProps {
   readonly onOpen?: (issuer: PkiItem) => void;
 }
 
-/** The certificate by which the program knows a web service again. */
+/** Shows the server certificate that identifies a web service. */
 export function ResourceCertificateCard({ service, onOpen }: ResourceCertificateCardProps) {
   const { name, certificate, chain } = service;
   const [isOpen, setIsOpen] = useState(false);

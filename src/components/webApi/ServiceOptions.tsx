@@ -10,13 +10,13 @@ type Switches = Pick<
 
 interface ServiceOptionsProps {
   readonly service: Switches;
-  /** Without it nothing can be changed. */
+  /** If omitted, the options are read-only. */
   readonly change?: (changes: Switches) => void;
-  /** Stands around each group. */
+  /** Wraps each group of options. */
   readonly Section: ComponentType<{ readonly title: string; readonly children: ReactNode }>;
 }
 
-/** What a web service may do without a question, and what is kept of its documents. */
+/** Options of a web service: what it may do without asking, and whether copies of its documents are kept. */
 export function ServiceOptions({ service, change, Section }: ServiceOptionsProps) {
   const tick = (name: keyof Switches, label: string) => (
     <TickLine

@@ -26,14 +26,14 @@ import { ResourceCertificateCard } from './ResourceCertificateCard';
 import { ServiceAddress } from './ServiceAddress';
 import { ServiceOptions } from './ServiceOptions';
 
-/** The name of a section has as much room above it. */
+/** Has the same vertical padding as a section title. */
 const InLine = styled('div')({ padding: '6px 0' });
 
-/** What an allowed web service may do. What is changed here holds once it is saved. */
+/** Form for the permissions of an allowed web service. */
 export function TrustedServiceEditForm() {
   const key = useTabKey();
   const draft = useAppSelector(({ webApi }) => webApi.trustedServiceDrafts[key]);
-  // A closed tab is drawn for a moment longer.
+  // A closed tab may be rendered once more after its draft is deleted.
   return draft && <ServiceForm draft={draft} />;
 }
 
@@ -66,7 +66,7 @@ function ServiceForm({ draft }: { readonly draft: TrustedServiceRecord }) {
       <TabPanel as={SideBySide} {...{ row }} index={page}>
         <FormPage
           {...form}
-          // The tabs above it draw a line already.
+          // The tabs above the form already draw a line.
           sx={{ borderTop: 0 }}
         >
           {page === 0 ? (

@@ -31,16 +31,16 @@ const COLUMNS: readonly FieldColumn<PkiItem>[] = [
   },
 ];
 const idOf = ({ id }: PkiItem): string => id!;
-/** Its order is kept under this name. */
+/** Key of the table's sort order in `sortParams`. */
 const TABLE = 'addTrustedServiceTable';
 
 interface TrustedServiceSignCertificateTableProps {
   readonly chosen: PkiItem | undefined;
-  /** Nothing when the chosen one was clicked again. */
+  /** Called with undefined if the user clicks the chosen certificate again. */
   readonly choose: (certificate: PkiItem | undefined) => void;
 }
 
-/** The user's own certificates, to choose the one that signs for a web service. */
+/** Lists the user's own certificates, to choose the one that signs for a web service. */
 export function TrustedServiceSignCertificateTable({
   chosen,
   choose,
@@ -56,7 +56,7 @@ export function TrustedServiceSignCertificateTable({
     chosen !== undefined && isSameCertificate(certificate, chosen);
   return (
     <>
-      {/* The focus ring needs room. */}
+      {/* Space for the focus ring. */}
       <div style={{ paddingTop: 4 }}>
         <SearchField autoFocus value={text} onChange={setText} placeholder="Укажите личный сертификат" />
       </div>

@@ -10,7 +10,7 @@ import { ResourceCertificateCard } from './ResourceCertificateCard';
 import { ServiceAddress } from './ServiceAddress';
 import { ServiceOptions } from './ServiceOptions';
 
-/** What an allowed web service may do, in a panel that only tells. */
+/** Read-only panel with the permissions of an allowed web service. */
 export function TrustedServiceView({ service }: { readonly service: TrustedServiceRecord }) {
   const row = useId();
   const [page, setPage] = useState(0);

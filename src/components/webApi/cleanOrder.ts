@@ -4,7 +4,7 @@ import type { APIParams, LetterRequest } from '../../types/webApi';
 import { plainLines } from '../visibleHtml/plainLines';
 import { parseVisibleHtml } from '../visibleHtml/parseVisibleHtml';
 
-/** Both forms of a letter's text say the same: its user sees one, and signs and sends both. */
+/** Makes both forms of the letter's text say the same: the user sees only one, but signs and sends both. */
 function seenText({ content, htmlContent }: LetterRequest): Pick<LetterRequest, 'content' | 'htmlContent'> {
   if (!htmlContent.trim()) {
     const text = plainLines(content);
@@ -15,7 +15,7 @@ function seenText({ content, htmlContent }: LetterRequest): Pick<LetterRequest, 
   return { content: textOfHtml(clean), htmlContent: clean };
 }
 
-/** What services write may hold anything. */
+/** Web services are untrusted: rebuilds their letters without hidden text, which the user would sign unread. */
 export const cleanOrder = (asked: APIParams): APIParams =>
   asked.kind === 'newLetter'
     ? { ...asked, question: { ...asked.question, ...seenText(asked.question) } }

@@ -6,8 +6,8 @@ import { selectCommandOfTab } from '../../store/webApi/commandTabs';
 const GAP_MS = 1000;
 
 /**
- * A command that has brought the window up puts it away in the end, which may come long after the user has done his part. One
- * who works in a tab of his own by then keeps it.
+ * When a command of a web service ends, the main process hides the window again. If the user clicks or types in a tab of their
+ * own, `keepWindow` prevents that.
  */
 export const keepUsedWindow = (): AppThunk => (_, getState) => {
   let toldAt = -Infinity;

@@ -2,7 +2,7 @@ import { longTime } from '../../shared/text/dates';
 import type { PkiItem } from '../../types/pkiItem';
 import { detailRows } from '../certificateViews/detailRows';
 
-/** All about the certificate of a web service's server, as labels and values. */
+/** Labels and values that describe the server certificate of a web service. */
 export const resourceRows = (certificate: PkiItem): readonly (readonly [string, string])[] => [
   ['Имя владельца', certificate.subjectFriendlyName ?? ''],
   ['Имя издателя', certificate.issuerFriendlyName ?? ''],

@@ -5,7 +5,7 @@ import type { PkiItem } from '../../types/pkiItem';
 export const isResourceValid = (certificate: PkiItem | undefined): boolean =>
   Boolean(certificate?.status && !hasExpired(certificate));
 
-/** Why it does not, in a sentence; nothing for one that does. */
+/** Returns why the certificate is invalid, or undefined if it is valid. */
 export function whyResourceInvalid(certificate: PkiItem | undefined): string | undefined {
   if (!certificate) return 'У ресурса отсутствует сертификат сервера';
   if (isResourceValid(certificate)) return undefined;

@@ -46,7 +46,7 @@ const ask = <K extends ApiQuestionKind>(
 };
 const press = (name: string | RegExp, role = 'button') => fireEvent.click(screen.getByRole(role, { name }));
 
-/** Whoever types when a question comes up must not answer it with the next key. */
+/** If a dialog appears while the user is typing, the next key must not answer it. */
 function expectNoButtonFocused(): void {
   const { activeElement } = document;
   expect(activeElement?.contains(screen.getByRole('dialog'))).toBe(true);
@@ -108,7 +108,7 @@ it('takes a question back when nobody waits for its answer any more', () => {
   ask('access', 'b', { chain: [] });
   act(() => void store.dispatch(endCommand('a')));
   screen.getByText('https://b.example');
-  // These were meant for what the question has just covered.
+  // These clicks and keys were meant for what the dialog has just covered.
   const beside = screen.getByRole('dialog').parentElement!;
   fireEvent.mouseDown(beside);
   fireEvent.click(beside);

@@ -5,7 +5,7 @@ interface Part {
   readonly value: Uint8Array;
 }
 
-/** X.690, 8.1: the parts of a constructed value of DER. */
+/** Splits a constructed DER value into its elements (X.690, 8.1). */
 function partsOf(bytes: Uint8Array): readonly Part[] {
   const parts: Part[] = [];
   for (let at = 0; at + 1 < bytes.length;) {
@@ -23,13 +23,13 @@ function partsOf(bytes: Uint8Array): readonly Part[] {
 }
 
 const [SEQUENCE, OCTETS, EXTENSIONS, EMAIL] = [0x30, 0x04, 0xa3, 0x81];
-/** 2.5.29.17 */
+/** DER encoding of the OID 2.5.29.17. */
 const SUBJECT_ALT_NAME = [0x55, 0x1d, 0x11].join();
 
 const inside = (parts: readonly Part[], tag: number): readonly Part[] =>
   partsOf(parts.find((part) => part.tag === tag)?.value ?? new Uint8Array());
 
-/** RFC 5280, 4.2.1.6: the addresses among the further names of the owner. */
+/** Returns the e-mail addresses in the subjectAltName extension (RFC 5280, 4.2.1.6). */
 function alternativeEmails(x509: string): readonly string[] {
   const text = atob(x509.replace(/-----[^-]*-----|\s/g, ''));
   const certificate = partsOf(Uint8Array.from(text, (sign) => sign.charCodeAt(0)));
@@ -44,7 +44,10 @@ function alternativeEmails(x509: string): readonly string[] {
 
 const known = new WeakMap<PkiItem, readonly string[]>();
 
-/** All addresses that a certificate was issued for, each once. Lists ask for them each time that they are drawn. */
+/**
+ * Returns all e-mail addresses of a certificate, without duplicates. The result is cached, because lists need it each time they
+ * are rendered.
+ */
 export function certificateEmails(certificate: PkiItem): readonly string[] {
   const before = known.get(certificate);
   if (before) return before;

@@ -1,22 +1,25 @@
 import type { PkiItem } from '../../types/pkiItem';
 
-/** One certificate may come from the store and from a contact: their ids differ then, their thumbprints do not. */
+/** Compares the thumbprints. The ids of a certificate differ if one record is from the store and the other from a contact. */
 export function isSameCertificate(a: PkiItem, b: PkiItem): boolean {
   const hash = hashOf(a);
   return hash !== undefined && hash === hashOf(b);
 }
 
-/** Of some profiles from earlier installations only the id was kept, which ends in the thumbprint: "CRYPTOPRO_MY_AB12". */
+/** Some profiles of earlier installations contain only the id, which ends with the thumbprint: "CRYPTOPRO_MY_AB12". */
 const hashOf = ({ hash, id }: PkiItem): string | undefined =>
   hash || id?.slice(id.lastIndexOf('_') + 1).toLowerCase();
 
-/** A certificate may lie among the personal ones and among those of others, too: only the one in the same store is meant. */
+/** Also compares the store, because a certificate may be both in the personal store and in that of other users. */
 export const isSameInStore = (a: PkiItem, b: PkiItem): boolean =>
   isSameCertificate(a, b) && a.category === b.category;
 
 const indexes = new WeakMap<readonly PkiItem[], ReadonlyMap<string | undefined, PkiItem>>();
 
-/** The first of a list that is the same. Of lists that many are looked up in, such as that of the store, an index is kept. */
+/**
+ * Returns the first record of the certificate in a list. Caches an index for each list, because many certificates are looked up
+ * in the same one.
+ */
 export function findCertificate(list: readonly PkiItem[], certificate: PkiItem): PkiItem | undefined {
   const hash = hashOf(certificate);
   const index = indexes.get(list) ?? new Map(list.toReversed().map((one) => [hashOf(one), one]));
@@ -24,7 +27,7 @@ export function findCertificate(list: readonly PkiItem[], certificate: PkiItem):
   return hash === undefined ? undefined : index.get(hash);
 }
 
-/** Tells of many certificates, one after the other, whether they are in a list. */
+/** Returns a function that tells whether a certificate is in the list. Fast for many certificates. */
 export function certificateFinder(list: readonly PkiItem[]): (certificate: PkiItem) => boolean {
   const known = new Set(list.map(hashOf));
   return (certificate) => {
@@ -34,8 +37,8 @@ export function certificateFinder(list: readonly PkiItem[]): (certificate: PkiIt
 }
 
 /**
- * Adds the certificates that a list lacks. One with its text replaces a record that only names it. Returns `chosen` itself if nothing
- * changes.
+ * Adds the certificates that a list lacks. Records without `x509` are replaced by added ones that have it. Returns `chosen`
+ * itself if nothing changes.
  */
 export function addCertificates(
   chosen: readonly PkiItem[],

@@ -9,13 +9,13 @@ const ZODE_KEYS = ['1.2.643.7.1.1.1.1', '1.2.643.7.1.1.1.2', '1.2.643.2.2.19'];
 
 export const isNotRSA = (oid?: string): boolean => oid !== undefined && ZODE_KEYS.includes(oid);
 
-/** "KEY=value", a line of a certificate's name; the value may hold further "=". */
+/** Splits a line "KEY=value" of a certificate's name. The value may contain "=" too. */
 function keyAndValue(line: string): [key: string, value: string] {
   const [key = ''] = line.split('=', 1);
   return [key, line.slice(key.length + 1)];
 }
 
-/** The lines whose key has a label, each as label and value. */
+/** Returns label and value of the lines whose key has a label. */
 export function getPairWithValues(
   lines: readonly string[],
   labels: Readonly<Record<string, string>>,
@@ -27,7 +27,9 @@ export function getPairWithValues(
   });
 }
 
-/** The owner's name as label and value, the common name first. A line without a known key has no label. */
+/**
+ * Returns the parts of the owner's name as label and value, the common name first. Lines without a known key get an empty label.
+ */
 export function subjectRows({ subjectName = '' }: PkiItem): [label: string, value: string][] {
   const lines = subjectName.split(/\r?\n/).filter(Boolean).toReversed();
   const isCommonName = (line: string): boolean => line.startsWith('CN=');
@@ -39,8 +41,8 @@ export function subjectRows({ subjectName = '' }: PkiItem): [label: string, valu
 }
 
 /**
- * Who may use a certificate that bears the name of a firm: surname, given names and position. Nothing where the name is that of
- * the person already.
+ * Returns the person who may use a certificate of an organisation: surname, given names and position. Empty if the certificate is
+ * in the name of that person.
  */
 export function personOf(certificate: PkiItem): string {
   const parts = partsOf(certificate);
@@ -59,8 +61,8 @@ function isNamed({ subjectFriendlyName = '' }: PkiItem, name: string): boolean {
 }
 
 /**
- * What tells certificates of one name apart: those of a firm by the person who may use them, those of a person by the firm that he
- * acts for.
+ * Returns what distinguishes certificates with the same name: the person in a certificate of an organisation, or the organisation
+ * in a certificate of a person.
  */
 export function ownerDetail(certificate: PkiItem): string {
   const person = personOf(certificate);
@@ -69,16 +71,19 @@ export function ownerDetail(certificate: PkiItem): string {
   return isNamed(certificate, firm) ? '' : firm;
 }
 
-/** Tells a certificate from others of the same owner, in a question. */
+/** Describes a certificate in a question to the user, so that they can tell it from others of the same owner. */
 export function certificateInWords(certificate: PkiItem): string {
   const { subjectFriendlyName = '', category, notAfter } = certificate;
   const detail = ownerDetail(certificate);
-  // A request is listed under a certificate of a minute.
+  // A certificate request is stored as a certificate that expires after a minute, so its end date means nothing.
   const end = category !== 'Request' && shortDate(notAfter);
   return `${subjectFriendlyName}${detail && ` (${detail})`}${end ? `, годен до ${end}` : ''}`;
 }
 
-/** The same for several of a list; those that read like another one of it are told apart by their numbers. */
+/**
+ * Like `certificateInWords`, for several certificates. Adds the serial number if another certificate in `list` has the same
+ * description.
+ */
 export function certificatesInWords(
   certificates: readonly PkiItem[],
   list: readonly PkiItem[],
@@ -97,7 +102,7 @@ export function certificatesInWords(
 
 const NOT_GIVEN = 'Не указано';
 
-/** Stored stamps may name other details of the certificate. */
+/** Reads any property of a certificate, because stored stamps may name properties that `StampDataKey` lacks. */
 function ownText(certificate: PkiItem, name: string): string {
   const value = Object.hasOwn(certificate, name) ? certificate[name as keyof PkiItem] : undefined;
   return value ? String(value) : NOT_GIVEN;
@@ -133,7 +138,7 @@ export function getPdfCertRequisiteValueByDataKey(
   }
 }
 
-/** The pairs of title and value that a stamp prints. */
+/** Returns title and value of each line that the printed stamp shows. */
 export function getPdfCertInfo(
   certificate: PkiItem | undefined,
   requisites: readonly StampRequisite[],

@@ -1,6 +1,5 @@
 import { cadesTypeNameByValue } from '../../constants/cadesTypes';
 
-/** The name of a signature's format, for tables and reports. */
 export function getSignFormat(sign: {
   readonly isCades?: boolean;
   readonly cadesType?: number;

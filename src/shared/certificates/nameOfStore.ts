@@ -1,4 +1,4 @@
-/** The sections in which the user finds the certificates of a store, by all names that stores are asked for by. */
+/** Names of the sections in which the window shows the certificates of a store. Web services use all of these store names. */
 const NAMES: Readonly<Record<string, string>> = {
   MY: 'Личные',
   MyAll: 'Личные',

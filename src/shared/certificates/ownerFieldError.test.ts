@@ -13,7 +13,7 @@ it.each([
     'SNILS',
     { '11223344595': undefined, '11223344596': WRONG, '112-233-445 95': DIGITS, '1122334459': COUNT },
   ],
-  // The sum is below 100; 101; and 201, of which 100 is left.
+  // Weighted sums of 1, of 101, and of 201. The remainder of the last one is 100, which becomes "00".
   ['SNILS', { '00000000101': undefined, '03333331000': undefined, '19753072100': undefined }],
   ['OGRN', { '1267800004174': undefined, '1267800004175': WRONG, '126780000417': COUNT, '': undefined }],
   ['OGRN', { '0000000000100': undefined, '0000000000101': WRONG }],

@@ -10,7 +10,7 @@ const weightedSum = (value: string, weights: readonly number[]): number => {
   return weights.reduce((sum, weight, index) => sum + weight * figures[index]!, 0);
 };
 
-/** The last digit tells what is left of the number before it. */
+/** Whether the last digit equals the number before it, modulo `divisor` and then modulo 10. */
 const hasRemainder = (value: string, divisor: number): boolean =>
   (Number(value.slice(0, -1)) % divisor) % 10 === Number(value.at(-1));
 
@@ -21,17 +21,17 @@ function isSnils(value: string): boolean {
 
 const INN_WEIGHTS = [3, 7, 2, 4, 10, 3, 5, 9, 4, 6, 8];
 
-/** A check digit counts all digits before it. */
+/** Whether the check digit at `place` matches the digits before it. */
 const isInnDigit = (value: string, place: number): boolean =>
   (weightedSum(value, INN_WEIGHTS.slice(-place)) % 11) % 10 === Number(value[place]);
 
 function isInn(value: string): boolean {
-  // Ten digits of an organisation fill up to twelve with noughts.
+  // The INN of an organisation has ten digits. It may be padded to twelve with "00" at the beginning.
   const inn = value.replace(/^00(?=\d{10}$)/, '');
   return inn.length === 10 ? isInnDigit(inn, 9) : isInnDigit(inn, 10) && isInnDigit(inn, 11);
 }
 
-/** Numbers with check digits, by object identifier: how long they may be and whether they are right. */
+/** Fields that contain a number with check digits, by OID: allowed lengths, and the function that verifies the digits. */
 const NUMBERS: Readonly<
   Record<string, readonly [lengths: readonly number[], isRight: (v: string) => boolean]>
 > = {
@@ -43,7 +43,7 @@ const NUMBERS: Readonly<
 
 const EMAIL = '1.2.840.113549.1.9.1';
 
-/** What is wrong with one field of the owner's name in a certificate request; nothing when it can be sent. */
+/** Returns what is wrong with a field of the owner's name in a certificate request, or undefined if it is valid. */
 export function ownerFieldError(
   { Oid, Length, ProhibitEmpty }: Pick<RequestNameField, 'Oid' | 'Length' | 'ProhibitEmpty'>,
   value: string,
@@ -57,6 +57,6 @@ export function ownerFieldError(
     return isRight(value) ? undefined : WRONG_DIGIT;
   }
   if (Oid === EMAIL && !/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(value)) return 'Неверный формат';
-  // Typing stops there; values of a file may be longer.
+  // The input field stops at this length, but values from a file may be longer.
   return Length && value.length > Length ? `Не больше ${Length} знаков` : undefined;
 }

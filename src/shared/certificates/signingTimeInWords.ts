@@ -3,12 +3,12 @@ import type { Moment } from '../../types/fileInfo';
 import type { PkiItem } from '../../types/pkiItem';
 import { longTime } from '../text/dates';
 
-/** The clocks of signers, authorities and this computer need not agree. */
+/** Allowed difference between the clocks of signers, CAs and this computer. */
 const TOLERANCE = ONE_HOUR;
 
 /**
- * When a signature was made, by the signer's own clock: he can write any time there, and the signature holds all the same. One
- * that cannot be true is shown as such.
+ * Returns the signing time that the signer has stated, with a remark if it is impossible. The signer can state any time without
+ * making the signature invalid.
  */
 export function signingTimeInWords(
   signingTime: Moment | undefined,

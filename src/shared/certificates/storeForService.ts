@@ -2,8 +2,8 @@ import type { BestStore } from '../../types/certificates';
 import type { PkiItem } from '../../types/pkiItem';
 
 /**
- * Where the certificate that a web service has sent goes, when that store is asked for. No service gets one trusted as an
- * authority that is none; nothing stands for refusal.
+ * Returns the store for a certificate that a web service wants to import, or undefined to refuse it. Only CA certificates get
+ * into the CA stores, or else a service could make any certificate a trusted CA.
  */
 export function storeForService(
   asked: string,

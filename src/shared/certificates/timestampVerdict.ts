@@ -1,9 +1,9 @@
 import type { TSPProps } from '../../types/signatures';
 
-/** A time stamp tells a time only when its service is to be trusted, too: anybody can make one that verifies. */
+/** A time stamp proves a time only if its service is trusted too: anyone can create one with a valid signature. */
 export const timestampVerdict = ({ StampIsValid, TSACertIsValid, reason, TSACertificate }: TSPProps) => ({
   isValid: StampIsValid && TSACertIsValid,
-  /** Nothing speaks against the service, but nobody can tell whether its certificate was revoked. */
+  /** True if only the revocation status of the service's certificate is unknown. */
   isUnproven: StampIsValid && !TSACertIsValid && TSACertificate?.isUnproven === true,
   reason: reason ?? TSACertificate?.reason,
 });

@@ -14,7 +14,7 @@ const ZONES = [
 
 it.each(ZONES)('keeps the day that was stored in %s in all time zones', (zone) => {
   vi.stubEnv('TZ', zone);
-  // The very first moment that is counted, where the time is that of Greenwich.
+  // In the time zone of Greenwich, this is the time stamp 0.
   expect(isoDay(new Date(1970, 0, 1).getTime())).toBe('1970-01-01');
   const stored = storedBirthday(new Date(1990, 4, 1));
   expect(stored).toMatch(/^Tue May 01 1990 00:00:00 GMT[+-]\d{4} \(.+\)$/);
@@ -26,7 +26,7 @@ it.each(ZONES)('keeps the day that was stored in %s in all time zones', (zone) =
 
 it.each([
   ['1990-05-01', '1990-05-01'],
-  // Midnights of Moscow, of Greenwich and of New York.
+  // Midnight in Moscow, Greenwich and New York.
   ['1990-04-30T20:00:00.000Z', '1990-05-01'],
   ['1990-05-01T00:00:00.000Z', '1990-05-01'],
   ['1990-05-01T04:00:00.000Z', '1990-05-01'],

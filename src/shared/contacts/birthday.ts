@@ -2,14 +2,17 @@ import type { Moment } from '../../types/fileInfo';
 
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
 
-/** "Tue May 01 1990 00:00:00 GMT+0400 (…)": the day has its name, which no time zone changes. */
+/** "Tue May 01 1990 00:00:00 GMT+0400 (…)". The date is read from the text, so the time zone does not change it. */
 const NAMED = /^[a-z]{3} ([a-z]{3}) (\d\d) (\d{4}) /i;
 const ISO = /^(\d{4})-(\d\d)-(\d\d)(?:T(\d\d))?/;
 
-/** ISO times are midnights of some time zone. East of Greenwich they stand in the evening before. */
+/**
+ * Stored ISO times are midnight in an unknown time zone. From 10:00 UTC on, that zone is east of Greenwich, where the next day
+ * has begun.
+ */
 const FIRST_HOUR_OF_NEXT_DAY = 10;
 
-/** The first moment of the day that a stored text names, in the present time zone; nothing for a text that is no date. */
+/** Returns the start of the stored day in the local time zone, or undefined if the value is not a date. */
 export function birthdayOf(value: Moment | number | null | undefined): Date | undefined {
   const text = typeof value === 'string' ? value.trim() : '';
   const [, name, day, year] = NAMED.exec(text) ?? [];
@@ -20,11 +23,11 @@ export function birthdayOf(value: Moment | number | null | undefined): Date | un
   return Number.isNaN(moment.getTime()) ? undefined : moment;
 }
 
-/** As contacts are stored: with the name of the day. */
+/** Returns a birthday in the form in which contacts are stored: "Tue May 01 1990 00:00:00 GMT+0400 (…)". */
 export const storedBirthday = (value: Moment | number | null | undefined): string | null =>
   birthdayOf(value)?.toString() ?? null;
 
-/** "1990-05-01", as records carry it between processes and lists sort it. */
+/** Returns "1990-05-01". This form is used between processes and for sorting. */
 export function isoDay(value: Moment | number | null | undefined): string | undefined {
   const day = birthdayOf(value);
   if (!day) return undefined;

@@ -2,7 +2,6 @@ import type { LocalContact } from '../../types/contacts';
 import type { PkiItem } from '../../types/pkiItem';
 import { certificateEmails } from '../certificates/certificateEmails';
 
-/** The owner of a certificate, as the certificate describes him. */
 export function contactFromCertificate(certificate: PkiItem): Partial<LocalContact> {
   const lines = (certificate.subjectName ?? '').split(/\r?\n/);
   const valueOf = (attribute: string): string | undefined => {

@@ -3,7 +3,10 @@ import type { ContactValue, LocalContact, StoredLocalContact } from '../../types
 import { contactId } from './contactIds';
 import { getObjectKeys } from '../objects';
 
-/** The list of a JSON text; undefined for none, and for a text that is damaged. Earlier versions have left empty places in some. */
+/**
+ * Parses a stored JSON list. Returns undefined if it is missing or damaged. Removes null entries, which earlier versions have
+ * stored.
+ */
 export function readStoredList<Item>(text: string | null | undefined): readonly Item[] | undefined {
   try {
     const list: unknown = text ? JSON.parse(text) : undefined;
@@ -13,13 +16,13 @@ export function readStoredList<Item>(text: string | null | undefined): readonly 
   }
 }
 
-/** Addresses or numbers; earlier versions have stored some as JSON numbers. */
+/** Parses a stored list of e-mail addresses or telephone numbers. Earlier versions have stored some values as JSON numbers. */
 export const readStoredValues = (text: string | null): readonly ContactValue[] | undefined =>
   readStoredList<ContactValue>(text)?.map((entry) =>
     typeof entry.value === 'number' ? { ...entry, value: String(entry.value) } : entry,
   );
 
-/** What is read of many contacts at once. Photos are large: each is read when it is needed. */
+/** Columns that are read for lists of contacts. Photos are large, so each is read only when it is needed. */
 export const LISTED_COLUMNS = getObjectKeys({
   id: true,
   UID: true,
@@ -46,7 +49,9 @@ export const LISTED_COLUMNS = getObjectKeys({
   isInTheBasket: true,
 } satisfies Record<Exclude<keyof StoredLocalContact, 'photo' | 'type' | 'adressBookId'>, true>).join(', ');
 
-/** The contact as the window knows it. A damaged list is no list: saving the contact then leaves it as it is. */
+/**
+ * Converts a row to a contact for the window. A damaged list becomes undefined, so that saving the contact does not overwrite it.
+ */
 export const toLocalContact = (row: StoredLocalContact): LocalContact => ({
   ...row,
   id: contactId(AddressBookType.local, row.id),

@@ -1,11 +1,14 @@
-/** "вн. 12" behind a number leads to somebody in an office. */
+/** An extension after a telephone number: "вн. 12" or "доб. 12". */
 const EXTENSION = /(?:вн|доб)\D*(\d+)\s*$/i;
-/** It stands at the end. A field of thousands of letters is no number, and would take long to search. */
+/** Only so many characters at the end are searched, because the regular expression is slow for long texts. */
 const MAX_EXTENSION = 100;
 
 const findExtension = (text: string): readonly string[] => EXTENSION.exec(text.slice(-MAX_EXTENSION)) ?? [];
 
-/** A number with its extension as files of contacts write them, in two. */
+/**
+ * Splits a telephone number and its extension, which contact files store in one field. Returns undefined if there is no
+ * extension.
+ */
 export function splitExtension(
   text: string,
 ): { readonly number: string; readonly extension: string } | undefined {
@@ -14,8 +17,8 @@ export function splitExtension(
 }
 
 /**
- * The digits of a telephone number, however it is written, its country's first: inside Russia people write 8 for +7, or
- * leave it out.
+ * Returns the digits of a telephone number in any notation, with the country code first. Within Russia, people write 8 instead of
+ * +7, or omit it.
  */
 export function phoneDigits(text: string): string {
   const [whole = '', extension = ''] = findExtension(text);
@@ -28,17 +31,20 @@ export function phoneDigits(text: string): string {
 
 const TYPED_NUMBER = /^(?=[\s+().–-]*\d)(?:\s*\+)?[\d\s().–-]*(?:(?:вн|доб)[.\s]*\d+\s*)?$/i;
 
-/** Whether a number holds what is searched for; nothing when that is no part of a number. */
+/**
+ * Returns a function that tells whether a telephone number contains the searched text, or undefined if the text is not part of a
+ * number.
+ */
 export function phoneFinder(text: string): ((number: string) => boolean) | undefined {
   if (!TYPED_NUMBER.test(text)) return undefined;
   const wanted = phoneDigits(text);
   const typed = text.replace(/\D/g, '');
   return (number) => {
     const digits = phoneDigits(number);
-    // The mask of an empty field has a 7 of its own.
+    // An empty field is stored with its input mask, which contains a 7: "+7 (___) ___-__-__".
     if (digits.length < 3) return false;
     if (text.trim().startsWith('+')) return digits.startsWith(wanted);
-    // The first digits of a number, as far as it is typed.
+    // The beginning of a number, typed with 8 instead of +7.
     const begins = typed.startsWith('8') && digits.startsWith(typed.replace('8', '7'));
     return begins || digits.includes(typed) || digits.includes(wanted);
   };

@@ -8,7 +8,7 @@ interface ColumnInfo {
   readonly name: string;
 }
 
-/** The keys of a record that have a column; what only the interface needs is not stored. */
+/** Returns the keys of a record that have a column. Other properties exist only in the window. */
 export function getObjectKeysByTableSchema(record: object, columns: readonly ColumnInfo[]): string[] {
   const names = new Set(columns.map(({ name }) => name));
   return Object.keys(record).filter((key) => names.has(key));
@@ -19,7 +19,7 @@ const LISTS = ['emailArr', 'mobileNumber', 'certificates'];
 function asStored(key: string, value: unknown): SqlValue {
   if (key === 'isInTheBasket') return value ? 1 : 0;
   if (value === null) return null;
-  // A contact that was read from its row may still hold the text.
+  // If the contact comes straight from its row, the list is still JSON text.
   if (LISTS.includes(key)) return typeof value === 'string' ? value : storedJson(value);
   const stored = key === 'birthday' ? storedBirthday(value as Moment) : undefined;
   return stored ?? (value as SqlValue);
@@ -32,7 +32,7 @@ interface Statement {
   readonly values: readonly SqlValue[];
 }
 
-/** The columns that a record names, with what is stored in them. */
+/** Returns the columns that a record sets, with their stored values. */
 function storedColumns(
   contact: object,
   columns: readonly ColumnInfo[],
@@ -46,7 +46,7 @@ function storedColumns(
 const assignments = (names: readonly string[], value: (name: string) => string): string =>
   names.map((name) => `${name} = ${value(name)}`).join(', ');
 
-/** Changes a stored contact, and nothing when it has gone. What the record does not name stays as it is; null empties. */
+/** Updates a stored contact, if it still exists. Undefined properties keep their stored value, and null clears it. */
 export function changeContactStatement(
   table: Table,
   contact: { readonly id: number | string },
@@ -61,7 +61,7 @@ export function changeContactStatement(
   };
 }
 
-/** Stores a contact, as a new one when it has no id or the table does not hold it. */
+/** Updates a contact, or inserts it if it has no id or is not in the table. */
 export function saveContactStatement(
   table: Table,
   contact: { readonly id?: number | string },

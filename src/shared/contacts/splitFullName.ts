@@ -1,14 +1,14 @@
 import type { LocalContact } from '../../types/contacts';
 
-/** The father's name, by which Russian names tell their order: "Викторовна", "Кузьмич". */
+/** Recognises a patronymic, such as "Викторовна" or "Кузьмич". Its position shows the order of a Russian name. */
 const isPatronymic = (word = ''): boolean => /(ич|вна|чна)$/i.test(word);
 
-/** Certificates and letters have names in one piece. What is no person's full name stays as it is. */
+/** Splits the full name of a person, because certificates and letters have it in one piece. Other names stay unchanged. */
 export function splitFullName(contact: Partial<LocalContact>): Partial<LocalContact> {
   const words = contact.name?.trim().split(/\s+/) ?? [];
   if (contact.middleName || words.length > 3) return contact;
   const [first, second, third] = words;
-  // Of two words alone the second may be a surname: "Адам Мицкевич".
+  // If there are only two words, the second may be a surname: "Адам Мицкевич".
   if (isPatronymic(second) && Boolean(third) !== Boolean(contact.surname)) {
     return { ...contact, name: first, middleName: second, surname: third ?? contact.surname };
   }

@@ -1,4 +1,4 @@
-/** The file's own declaration does not tell how its text is encoded. */
+/** Thrown if an XML file does not declare its encoding. */
 export class FileEncodingError extends Error {
   override readonly name = 'FileEncodingError';
 

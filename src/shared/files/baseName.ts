@@ -1,2 +1,2 @@
-/** The last word of a path, which may come from another system. */
+/** Returns the last part of a path with either separator, because the path may come from another operating system. */
 export const baseName = (path: string): string => path.slice(path.search(/[^/\\]*$/));

@@ -1,4 +1,4 @@
-/** Tests of an extension with its dot, in any letter case. */
+/** Returns a test for extensions with their dot, in any letter case. */
 const oneOf =
   (...extensions: readonly string[]) =>
   (extension?: string): boolean =>
@@ -6,7 +6,7 @@ const oneOf =
 
 export const SIGNATURE_EXTENSIONS = ['.sig', '.sign', '.p7s', '.sgn'];
 const hasSignatureName = oneOf(...SIGNATURE_EXTENSIONS);
-/** Some browsers put the number of a file that they download again behind everything: ".sig (1)". */
+/** Also accepts ".sig (1)": some browsers add the number of a repeated download after the extension. */
 export const isSignatureExtension = (extension?: string): boolean =>
   hasSignatureName(extension?.replace(/ ?\(\d+\)$/, ''));
 export const isBinExtension = oneOf('.bin');
@@ -18,7 +18,7 @@ export const isFileArchived = oneOf('.zip');
 export const isAnySignExtension = (extension?: string): boolean =>
   isSignatureExtension(extension) || isBinExtension(extension) || isXmlExtension(extension);
 
-/** A ".bin" or ".xml" file counts as signed only when a signature was found in it. */
+/** A ".bin" or ".xml" file counts as signed only if a signature was found in it. */
 export const isFileSigned = (extension?: string, hasSignProps?: boolean): boolean =>
   isSignatureExtension(extension) ||
   (!!hasSignProps && (isBinExtension(extension) || isXmlExtension(extension)));

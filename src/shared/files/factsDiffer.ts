@@ -2,11 +2,11 @@ import type { FileFacts } from '../../types/fileInfo';
 
 type Fact = 'size' | 'mtime' | 'ctime';
 
-/** Records that have crossed to another process hold times as ISO text. */
+/** Times become ISO texts when a record is sent to another process. */
 const asNumber = (fact: number | Date | string): number =>
   typeof fact === 'number' ? fact : new Date(fact).getTime();
 
-/** Whether a file is another one now than when it was noted. What was never noted is not compared. */
+/** Whether a file has changed since `noted` was recorded. Skips facts that one of the records lacks. */
 export const factsDiffer = (
   noted: FileFacts,
   now: FileFacts,

@@ -1,4 +1,4 @@
-/** Ranges end here, so that a slip of the finger does not make a list of millions. */
+/** Limit for ranges, so that a typing error does not create a list of millions of pages. */
 const LAST_RANGE_PAGE = 14_999;
 
 /** "1, 3-5, 4, 10-8" gives 1, 3, 4, 5, 8, 9, 10: each page once, in the order written. */
@@ -17,7 +17,7 @@ export function pageNumbersStringToArray(text: string): number[] {
   return [...pages];
 }
 
-/** The reverse, sorted: three or more pages in a row become a range. */
+/** Sorts the pages and writes three or more in a row as a range: "1, 3-5". */
 export function pageNumbersArrayToString(pages: readonly number[]): string {
   const runs: number[][] = [];
   for (const page of [...new Set(pages)].sort((a, b) => a - b)) {

@@ -1,4 +1,4 @@
-/** With its dot; an empty text for a name without one. */
+/** Returns the extension with its dot, or an empty text if there is none. */
 export const extensionOf = (path: string): string => /\.[^./\\]*$/.exec(path)?.[0] ?? '';
 
 export const withoutExtension = (path: string): string =>

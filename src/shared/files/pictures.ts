@@ -1,4 +1,7 @@
-/** Scans of engineers' drawings have 140 million. A browser unpacks four bytes for each. */
+/**
+ * Larger pictures are not shown, because a browser needs four bytes of memory per pixel. Scanned technical drawings have up to
+ * 140 million.
+ */
 const MOST_PIXELS = 200_000_000;
 
 const ascii = (bytes: Uint8Array, start: number, end: number): string =>
@@ -13,7 +16,7 @@ function jpegFrame(view: DataView): number {
   return 0;
 }
 
-/** Width and height by the header of a picture; nothing for kinds that are not known here. */
+/** Reads width and height from the header of a picture. Returns undefined for unknown formats. */
 function sizeOf(bytes: Uint8Array): readonly [width: number, height: number] | undefined {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
   if (ascii(bytes, 1, 4) === 'PNG') return [view.getUint32(16), view.getUint32(20)];
@@ -43,15 +46,15 @@ export function isTooLargeToShow(bytes: Uint8Array): boolean {
     const [width, height] = sizeOf(bytes) ?? [0, 0];
     return width * height > MOST_PIXELS;
   } catch {
-    // The header is cut off: nothing will be drawn.
+    // The header is incomplete, so the browser will draw nothing.
     return false;
   }
 }
 
-/** Drawings are left out: one of a kilobyte can keep the browser busy for ever. */
+/** Start of a data URL with a picture. Excludes SVG, because an SVG file of a kilobyte can block the browser for ever. */
 const PICTURE = /^\s*data:image\/[\w.*-]+(?:;[^,]*)?,/i;
 
-/** Whether a "data:" address from outside may be shown. */
+/** Whether a data URL from an untrusted source may be shown. */
 export function isHarmlessPicture(address: string): boolean {
   const [head] = PICTURE.exec(address) ?? [];
   if (!head) return false;

@@ -17,7 +17,7 @@ it('counts size and place of the stamp from its area', () => {
     5, 7, 50, 25,
   ]);
   expect(at({ verticalPadding: 7, width: 300, height: 60 })).toEqual([0, 17, 100, 50]);
-  // 0.667 is what stays of two thirds: the stamp still ends with its area.
+  // The scale 2/3 is stored as 0.667, but the stamp must still fill its area.
   expect(at({ width: 66.67, height: 33.33 }, { scaleImage: 0.667 })).toEqual([0, 0, 66.67, 33.33]);
   const stampSize = { width: 200, height: 100 };
   expect(at({ width: 100, height: 10 }, { stampSize }, 'fitMockup')).toEqual([0, 25, 150, 75]);

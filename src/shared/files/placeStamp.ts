@@ -1,12 +1,14 @@
 import type { PdfMarkedArea, Size } from '../../types/pdfStamp';
 
-/** The page on which stamps are laid out: A4 in points. */
+/** Size of the A4 page on which the user places stamps, in points. */
 export const PAGE: Size = { width: 595, height: 841 };
 
-/** Points of a stamp made to its own size to those of its area, as the interface has always counted them. */
+/** Divisor for the scale of "fitMockup" stamps: 4/3, rounded as in earlier versions. */
 const POINTS_OF_MOCKUP = 1.33333;
 
-/** The stamp hangs from the upper edge of its area. */
+/**
+ * Returns size and position of the printed stamp in points, from the lower left corner. It touches the upper edge of its area.
+ */
 export function placeStamp(
   { dimensionsDocument, stampSize, scaleImage }: PdfMarkedArea,
   image: Size,
@@ -17,7 +19,8 @@ export function placeStamp(
     ? stampSize.width / (dimensionsDocument.width ?? 0) / POINTS_OF_MOCKUP
     : scaleImage || 1;
   const area = isFitted ? stampSize : dimensionsDocument;
-  // The scale comes rounded to thousandths, the picture to whole pixels: a stamp that fills its area fills it to the edge.
+  // The scale is rounded to thousandths and the picture to whole pixels. If the stamp almost fills its area, make it fill the
+  // area.
   const fitted = (pixels: number, wanted = 0) => {
     const length = (pixels * scale) / 2;
     return Math.abs(length - wanted) <= pixels / 4000 + scale / 2 ? wanted : length;
@@ -32,11 +35,14 @@ interface Position {
   readonly y: number;
 }
 
-/** How much of what a page is larger than A4 lies before the stamp; nothing of it when the area names no edge. */
+/**
+ * How far the stamp moves on a page that is not A4, as a share of the difference in size: 1 if its area is anchored to the right
+ * or upper edge.
+ */
 const shareBefore = (edge?: string): number =>
   edge === 'right' || edge === 'top' ? 1 : edge === 'center' ? 0.5 : 0;
 
-/** On every page the stamp keeps its distances from the edges that its area is anchored to. */
+/** Moves the stamp if the page is not A4, so that it keeps its distances from the edges to which its area is anchored. */
 export const keepDistances = (
   { x, y }: Position,
   { placementOnPage }: PdfMarkedArea,

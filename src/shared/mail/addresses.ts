@@ -1,18 +1,18 @@
 import { withFewMarks } from '../text/foldText';
 
-/** Letters, digits and signs of an address. */
+/** Characters allowed in an address, before and after "@". */
 const ADDRESS = /^[A-Za-z0-9.!#$%&'*+/=?^_{|}~`’-]+$/;
 
 function isPlainAddress(text: string): boolean {
   const at = text.indexOf('@');
   const domain = text.slice(at + 1);
   if (at < 1 || domain.includes('@')) return false;
-  // The domain needs a dot with something on either side.
+  // The domain must contain a dot that is neither its first nor its last character.
   const dot = domain.indexOf('.', 1);
   return ADDRESS.test(text.slice(0, at)) && ADDRESS.test(domain) && dot > 0 && dot < domain.length - 1;
 }
 
-/** An address, or a name, a blank and the address in angle brackets, or the bracketed address alone. */
+/** Accepts "anna@office.ru", "<anna@office.ru>" and "Анна <anna@office.ru>". */
 export function checkEmail(text?: string): boolean {
   if (!text) return false;
   if (!text.endsWith('>')) return isPlainAddress(text);
@@ -21,7 +21,10 @@ export function checkEmail(text?: string): boolean {
   return isPlainAddress(text.slice(open + 1, -1));
 }
 
-/** The address within the last pair of angle brackets; a name may itself hold brackets. */
+/**
+ * Returns the address in the last pair of angle brackets, since the name may contain brackets too. Without brackets, returns the
+ * whole text.
+ */
 export function getEmail(recipient?: string): string {
   if (!recipient) return '';
   const open = recipient.lastIndexOf('<');
@@ -31,9 +34,10 @@ export function getEmail(recipient?: string): string {
 }
 
 /**
- * How a letter names somebody: "Анна Белова" of '"Анна Белова" <anna@office.ru>', and the address where there is no name. A name
- * that holds another address could pass for that: what is `shown` then begins with the real one, which no long name can push
- * out of view.
+ * Parses a recipient or sender: '"Анна Белова" <anna@office.ru>' has the name "Анна Белова". Without a name, the address is used.
+ *
+ * `shown` is the text to display. If the name contains another address, `shown` begins with the real one, so that a false address
+ * cannot hide it.
  */
 export function personIn(entry: string): {
   readonly name: string;
@@ -45,7 +49,7 @@ export function personIn(entry: string): {
   const unquoted = (text: string): string => text.replaceAll('"', '').trim();
   const written = open < 0 ? entry : entry.slice(0, open) + (close > open ? entry.slice(close + 1) : '');
   const name = unquoted(written) || email;
-  // Other signs can look like the one of an address.
+  // NFKC also replaces characters that look like "@".
   const plain = (text: string): string => withFewMarks(text).normalize('NFKC').toLowerCase();
   const words = plain(entry).split(/[\s<>"'(),;]+/);
   const isMasked = words.some((word) => word.includes('@') && word !== plain(email));
@@ -54,7 +58,10 @@ export function personIn(entry: string): {
   return { name, email, shown: isMasked ? `${address} (${name})` : name };
 }
 
-/** "анна@почта.рф" as servers know it: they take a domain in Latin letters alone. Anything else stays as it is. */
+/**
+ * Encodes the domain of an address as servers need it: "анна@почта.рф" becomes "анна@xn--80a1acny.xn--p1ai". Returns other texts
+ * unchanged.
+ */
 export function withLatinDomain(address: string): string {
   const domain = address.slice(address.lastIndexOf('@') + 1);
   if (!/[^ -~]/.test(domain) || !/^[\p{L}\p{M}\p{N}.-]+$/u.test(domain)) return address;
@@ -68,32 +75,32 @@ const mixesAlphabets = (part: string): boolean =>
   ALPHABETS.filter((alphabet) => alphabet.test(part)).length > 1;
 
 /**
- * The addresses of a text as they are to be shown: a domain that passes for another one, as "officе.ru" with a Russian "е" does,
- * stands there as servers know it.
+ * Encodes domains that mix alphabets, so that they cannot pass for other domains: "officе.ru" with a Russian "е" is shown as
+ * "xn--offic-3we.ru".
  */
 export const withOpenDomains = (text: string): string =>
   text.replace(/@[^\s<>()"',;@]+/g, (domain) =>
     domain.split('.').some(mixesAlphabets) ? withLatinDomain(domain) : domain,
   );
 
-/** Whether a letter can be sent there. */
+/** Whether the entry contains an address to which a letter can be sent. */
 export const isRecipient = (entry: string): boolean => checkEmail(withLatinDomain(getEmail(entry)));
 
 /**
- * What stands in quotes. Names are cut where they are long: a quote that is never closed must not reach to that of the next person.
- * Only at the beginning of an entry, and right before an address, may there be others in between.
+ * A quoted name. Long names are cut off and may lack the closing quote, so a name must not extend into the next entry. It may
+ * contain "<" and ">" only at the beginning of an entry and right before an address.
  */
 const QUOTED = String.raw`"[^"<>]*"|"(?<=(?:^|[,;\n])\s*")[^"]*"(?=\s*<)`;
 
-/** One person with an address in angle brackets, or whatever stands between two separators. */
+/** An entry with an address in angle brackets, or any text between two separators. */
 const PIECE = new RegExp(String.raw`(?:${QUOTED}|[^",;<>\n])*<([^<>]*)>|(?:${QUOTED}|[^",;<>\n])+`, 'g');
 
-/** Copied links begin with their scheme, and the last address of a sentence ends in its full stop. */
+/** Removes "mailto:" from copied links, and the full stop after an address at the end of a sentence. */
 const bare = (address: string): string => address.replace(/^mailto:/i, '').replace(/(?<!\.)\.+$/, '');
 
 /**
- * Whom a text names that was typed or pasted: '"Белова, Анна" <anna@office.ru>; boris@office.ru' holds two. What is no address
- * stays as it is, so that it can be put right.
+ * Returns the recipients in a text that was typed or pasted: '"Белова, Анна" <anna@office.ru>; boris@office.ru' contains two.
+ * Text that is no address is returned too, so that the user can correct it.
  */
 export function recipientsIn(text: string): { readonly entry: string; readonly email: string }[] {
   const pieces = Array.from(text.matchAll(PIECE), ([piece, bracketed]) => ({
@@ -103,17 +110,20 @@ export function recipientsIn(text: string): { readonly entry: string; readonly e
   })).filter(({ email }) => email);
   return pieces.flatMap(({ isNamed, entry, email }, place) => {
     const words = email.split(/[\s,;]+/).filter((word) => word.includes('@'));
-    // Some cards have several addresses in the place of one.
+    // Some contacts have several addresses in one field.
     if (isNamed && words.length < 2) return { entry, email };
     if (words.length > 0) return words.map(bare).map((word) => ({ entry: word, email: word }));
-    // The first half of a name that holds a comma and no quotes.
+    // Skip the first half of an unquoted name with a comma: "Белова, Анна <anna@office.ru>".
     return pieces[place + 1]?.isNamed ? [] : { entry, email };
   });
 }
 
 export const addressesIn = (text: string): string[] => recipientsIn(text).map(({ email }) => email);
 
-/** A recipient as letters name him. Nothing in a name can pass for a further address. */
+/**
+ * Returns a recipient in the form that letters use. Quotes are removed from the name, so that it cannot contain another
+ * recipient.
+ */
 export function personWithAddress(name: string, address: string): string {
   const plain = name.replace(/["\\\p{Cc}]+/gu, ' ').trim();
   return plain ? `"${plain}" <${address}>` : address;
@@ -121,17 +131,23 @@ export function personWithAddress(name: string, address: string): string {
 
 const ENTRY = new RegExp(`(?:${QUOTED}|[^,])+`, 'g');
 
-/** The entries of a list of addresses; a comma within a quoted name ends none. */
+/** Splits a list of addresses at its commas, but not within quoted names. */
 export const splitAddresses = (list: string): string[] =>
   (list.match(ENTRY) ?? []).map((entry) => entry.trim()).filter(Boolean);
 
-/** Those who have written a letter together; mostly one, whose name may hold a comma that nobody has put in quotes. */
+/**
+ * Returns the authors of a letter, usually one. If an entry has no "@", it is part of an unquoted name with a comma, and all of
+ * `from` is one author.
+ */
 export function authorsOf(from: string | null): readonly string[] {
   const entries = splitAddresses(from ?? '');
   return entries.length > 0 && entries.every((entry) => entry.includes('@')) ? entries : [from ?? ''];
 }
 
-/** Labels in a row, each begun by a letter or digit, a dot, and two more signs; read in time linear to the length. */
+/**
+ * Beginning of a web address: labels that start with a letter or digit, a dot, and two more characters. Matching takes linear
+ * time.
+ */
 const WEB_ADDRESS = new RegExp(
   `^(?:(?:ftp|https?)://)?(?:[L][L-]*(?:\\.[L][L-]*)*\\.?)?\\.[L-]{2}`.replaceAll('L', 'A-Za-zА-Яа-я0-9'),
 );
@@ -146,7 +162,7 @@ export interface PostalAddress {
   readonly address?: string;
 }
 
-/** The postal line of a contact: "123456, обл. Тверская, г. Тверь, ул. Мира, 1". */
+/** Returns the postal address of a contact in one line: "123456, обл. Тверская, г. Тверь, ул. Мира, 1". */
 export function getAddress({ postIndex, region, city, address }: PostalAddress): string {
   const line = [postIndex, region && `обл. ${region}`, city && `г. ${city}`, address]
     .filter(Boolean)
@@ -159,7 +175,7 @@ export function extractEmailsToDisplay(contacts?: readonly { readonly email?: st
   return contacts.map(({ email }) => email).join(', ');
 }
 
-/** Takes the file scheme off; on Windows the slash before the drive goes too. */
+/** Removes "file://", and on Windows also the slash before the drive. */
 export function removeFileProtocolFromUri(uri: string, isWindows = false): string {
   return uri.startsWith('file://') ? uri.slice(isWindows ? 8 : 7) : uri;
 }

@@ -1,13 +1,13 @@
-/** The address of a picture in a letter's text, as the page shows it. */
+/** A parsed "cid:" address of an inline image: "cid:logo" or "cid:logo?letter=12". */
 export interface CidAddress {
   readonly cid: string;
-  /** Without it the picture belongs to a mail signature or to the letter being written. */
+  /** Id of the letter that contains the image. Undefined for images of mail signatures and of the letter being written. */
   readonly previewId?: number;
 }
 
 /**
- * Names the letter in the "cid:" address of one of its pictures: senders choose the content ids, and many call a
- * picture "logo". A content id may hold signs that would name another letter, or have the browser leave this one out.
+ * Adds the id of the letter to the "cid:" address of an inline image, because many letters use the same content id, such as
+ * "logo". Encodes "?" and "#" in the content id, or else it could name another letter or cut off the id of this one.
  */
 export const withLetter = (address: string, previewId: number): string =>
   `${address.replace(/[?#]/g, encodeURIComponent)}?letter=${previewId}`;
@@ -18,7 +18,10 @@ export function parseCidAddress(address: string): CidAddress | undefined {
   return letter ? { cid, previewId: Number(letter) } : { cid };
 }
 
-/** The stored content ids that one of an address may mean: browsers encode letters beyond Latin, mail programs more. */
+/**
+ * Returns the content ids under which an image may be stored: as given, and decoded. Browsers and mail programs encode some
+ * characters in addresses.
+ */
 export function meantCids(cid: string): string[] {
   try {
     return [...new Set([cid, decodeURIComponent(cid)])];
@@ -27,5 +30,8 @@ export function meantCids(cid: string): string[] {
   }
 }
 
-/** The content id under which a picture of another letter goes along with a new one: two letters may each have a "logo". */
+/**
+ * Returns the new content id of an image that is copied to another letter: "logo?letter=12" becomes "12.logo". Two letters may
+ * each have a "logo".
+ */
 export const carriedCid = (cid: string): string => cid.replace(/^(.*)\?letter=(\d+)$/s, '$2.$1');

@@ -1,8 +1,8 @@
 import { getEmail } from './addresses';
 
 /**
- * The same for all copies of a letter, and for no other one that bears its Message-ID. Servers change blanks on the way. Queries
- * know it as `what_is_written`.
+ * Returns a text that is the same for all copies of a letter, but differs between letters with the same Message-ID. White space
+ * does not count, because servers change it. In SQL, this function is called `what_is_written`.
  */
 export const letterFingerprint = (from: unknown, subject: unknown, text: unknown): string =>
   [getEmail(String(from ?? '')).toLowerCase(), subject, text]

@@ -4,7 +4,7 @@ import { letterVerdict } from './letterVerdict';
 
 const certificate = { status: true, notAfter: '2999-01-01T00:00:00Z' };
 const right = { verifyStatus: true, certificate };
-/** Names ivan@b.ru and i.ivanov@b.ru, both in its subjectAltName. */
+/** A certificate with ivan@b.ru and i.ivanov@b.ru in its subjectAltName. */
 const x509 = [
   'MIIBYDCCARKgAwIBAgIUJ8uQYqnROByp+e16ah3/DaKy/C4wBQYDK2VwMA8xDTALBgNVBAMMBEl2YW4wIBcNMjYxMjMxMjEyNjEw',
   'WhgPMjA4MTEwMDMyMTI2MTBaMA8xDTALBgNVBAMMBEl2YW4wKjAFBgMrZXADIQD9sqj93VEq9gCvgyw1FnBW3aJMpf7ocKZ5inNp',
@@ -56,7 +56,7 @@ it.each([
     'warning',
     ['Не удалось узнать, не отозван ли сертификат'],
   ],
-  // The store keeps no reasons.
+  // The database does not store reasons.
   [
     { ...right, certificate: { status: false } },
     'bad',

@@ -18,36 +18,37 @@ type Signed = Partial<
 export interface LetterVerdict {
   readonly status: 'good' | 'bad' | 'warning' | 'working';
   readonly text: string;
-  /** Sentences that tell why. */
+  /** Sentences that explain the verdict. */
   readonly reasons: readonly string[];
   /**
-   * What whoever reads the letter has to see at once, although its signature holds: somebody else than its sender has signed it,
-   * or on another day.
+   * Warning that is always shown, although the signature is valid: the signer is not the sender, or has signed on another day.
    */
   readonly warning?: string;
-  /** Who has signed, unless it is plain that the sender whom the letter names is the only one. */
+  /**
+   * Names of the signers, for the user to compare with the sender. Undefined if the sender is clearly the only signer, or if
+   * `warning` already names another address.
+   */
   readonly signer?: string;
 }
 
-/** All who have signed a letter together. */
 export const signersOf = (certificate: LetterSigner | undefined): readonly PkiItem[] =>
   certificate ? [certificate, ...(certificate.cosigners ?? [])] : [];
 
-/** One whose certificate cannot be relied on, whether anything speaks against it or nobody can tell. */
+/** Returns a signer with an invalid certificate, or else one whose revocation status is unknown. */
 export function doubtedSigner(certificate: LetterSigner | undefined): PkiItem | undefined {
   const doubted = signersOf(certificate).filter(({ status }) => !status);
   return doubted.find(({ isUnproven }) => !isUnproven) ?? doubted[0];
 }
 
-/** Who has signed, for whoever has to compare that with the sender himself. */
+/** Returns the signers as a text, if the user has to compare them with the sender. */
 export const signerInWords = ({ signer }: LetterVerdict): string | undefined =>
   signer && `Подписано: ${signer}`;
 
-/** Why nobody may rely on a letter, for whoever opens it. */
+/** Returns the text for a letter with an invalid signature. */
 export const badInWords = ({ text, reasons: [reason] }: LetterVerdict): string =>
   reason ? `${text}. ${reason}` : text;
 
-/** What lists, details and reports say of a letter's signature: the same everywhere. */
+/** Returns the verdict on the signature of a letter. All lists, details and reports use it, so that they say the same. */
 export function letterVerdict(letter: Signed, isProviderMissing = false): LetterVerdict {
   const { From, verifyStatus, certificate, isBeingChecked, checkFailure } = letter;
   if (isBeingChecked) return { status: 'working', text: 'Подпись проверяется', reasons: [] };
@@ -66,13 +67,13 @@ export function letterVerdict(letter: Signed, isProviderMissing = false): Letter
   const stranger = otherAddress(From, certificate);
   const warning = stranger ?? otherDay(letter);
   const reasons = [
-    // Without the certificate nobody can say that.
+    // Without the certificate, it is unknown whether the letter was changed.
     ...(verifyStatus || !certificate ? [] : ['Письмо было изменено или подпись не соответствует письму']),
     ...(certificate ? certificateTroubles(doubted ?? certificate, isAlone) : ['Сертификат не указан']),
     ...(isAlone ? [] : [`Подписано: ${names.join(', ')}`]),
     ...(warning ? [warning] : []),
   ];
-  // A right signature comes with its certificate: that could not be stored.
+  // The signature is valid, so there was a certificate, but it could not be stored.
   if (verifyStatus && (!certificate || doubted?.isUnproven))
     return { status: 'warning', text: 'Не удалось проверить подпись', reasons };
   if (!verifyStatus || !certificate || doubted)
@@ -88,7 +89,10 @@ export function letterVerdict(letter: Signed, isProviderMissing = false): Letter
 
 const comparable = (email: string): string => withLatinDomain(email.trim()).toLowerCase();
 
-/** RFC 8550, 3: whoever has a certificate can sign in another's name, so that the reader has to see whose it is. */
+/**
+ * Returns a warning if the certificate has another address than the sender (RFC 8550, 3). Anyone with a certificate can sign a
+ * letter in the name of another person.
+ */
 export function otherAddress(
   from: string | null | undefined,
   certificate: MailMessage['certificate'],
@@ -102,7 +106,10 @@ export function otherAddress(
     : `Сертификат выдан на другой адрес: ${[...new Set(owners.flat())].join(', ')}`;
 }
 
-/** Neither subject nor date are signed: an old letter can be sent once more, under new ones. */
+/**
+ * Returns a warning if the letter is dated another day than its signature. Subject and date are not signed, so an old letter
+ * could be sent again with new ones.
+ */
 export function otherDay({
   Date: sent,
   signingTime,
@@ -118,10 +125,13 @@ export function otherDay({
 
 const wordsOf = (text: string): readonly string[] => foldText(text).match(/[\p{L}\p{M}]+/gu) ?? [];
 
-/** What a certificate calls its owner: common name, surname and given names, but neither his post nor his firm. */
+/** Lines of a certificate with the name of its owner: common name, surname and given names, but not position or organisation. */
 const NAME = /^(?:CN|SN|G)=/;
 
-/** The address can be the signer's own beside a name that he has made up, and the name is what readers see. */
+/**
+ * Whether the sender uses the name in the certificate. A signer could use their own address with a false name, and readers see
+ * only the name.
+ */
 function isOwnerNamed(from: string | null | undefined, certificate: PkiItem): boolean {
   if (certificateEmails(certificate).length === 0) return false;
   const [author = '', ...others] = authorsOf(from ?? '');

@@ -19,11 +19,13 @@ function roman(number: number): string {
   return value ? sign + roman(number - value) : '';
 }
 
-/** 27 is "aa". */
+/** 1 becomes "a", 27 becomes "aa". */
 const letters = (number: number): string =>
   number > 0 ? letters(Math.floor((number - 1) / 26)) + String.fromCharCode(97 + ((number - 1) % 26)) : '';
 
-/** What stands before an item of a numbered list. Its `type` is "a", "A", "i" or "I" where that is no number. */
+/**
+ * Returns the marker of an item in a numbered list. `type` is the HTML attribute: "a", "A", "i" or "I"; all others mean numbers.
+ */
 export function listMark(type: string | null | undefined, number: number): string {
   const write = { a: letters, i: roman }[type?.toLowerCase() ?? ''];
   if (!write || number < 1 || number > 3999) return `${number}.`;

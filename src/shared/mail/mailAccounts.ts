@@ -8,13 +8,10 @@ import type { SpecialFolderInfo } from '../../types/mailFolder';
 import { getObjectEntries } from '../objects';
 import { storedJson } from '../storedJson';
 
-/**
- * How often in a row an account could not be reached. From the third time on, the periodic jobs leave it out until its
- * count is cleared.
- */
+/** After so many consecutive errors, syncs and other periodic jobs skip an account until its `errorCount` is reset. */
 export const FAILURES_UNTIL_LEFT_OUT = 3;
 
-/** How far back letters are fetched unless the user chooses otherwise: three months, in seconds. */
+/** How far back letters are fetched by default: three months, in seconds. */
 export const USUAL_SYNC_PERIOD = 7_776_000;
 
 export const isLeftOut = ({ mailAccountConnectionParams: params }: MailAccountRecord): boolean =>
@@ -22,7 +19,7 @@ export const isLeftOut = ({ mailAccountConnectionParams: params }: MailAccountRe
 
 type Folders = Readonly<Record<string, SpecialFolderInfo>>;
 
-/** Folders as they are stored: one that is not wanted exists only here, and no change is waiting any more. */
+/** Returns the folders as they are stored, without pending changes. Folders that are not required become local. */
 export const storedFolders = (folders: Folders): Folders =>
   Object.fromEntries(
     Object.entries(folders).map(([key, folder]) => [
@@ -38,10 +35,10 @@ type SwitchIn<Part> = {
   [Name in keyof Part]-?: boolean extends Part[Name] ? Name : never;
 }[keyof Part];
 
-/** The switches for how letters and reports are handled. */
+/** Settings for the handling of letters and reports. */
 export type HandlingSwitch = SwitchIn<CommonParams>;
 
-/** Switches, each with how its number in the row is read: one list for both directions. */
+/** Names of switches, with the function that reads the stored number. Both conversions, to and from the row, use this list. */
 type Switches<Name extends string> = Readonly<Record<Name, (stored: number | null) => boolean>>;
 
 const isOne = (stored: number | null): boolean => stored === 1;
@@ -93,8 +90,8 @@ const toPort = (port: string | undefined): number | null => {
 };
 
 /**
- * The row of an account as the interface edits it: every column of the form is there, null when it was emptied. The
- * row's `photo` and `inactive` are not part of the form.
+ * Converts an account from the form of the window to its row. Fields that the user has emptied become null. `photo` and
+ * `inactive` are not part of the form.
  */
 export function fillProfileFromAccount(
   account: MailAccountRecord,
@@ -124,7 +121,7 @@ export function fillProfileFromAccount(
     smtpServer: outgoing.server ?? null,
     smtpPort: toPort(outgoing.port),
     smtpConnectionType: outgoing.encryption ?? null,
-    // Stored certificates hold no apostrophes.
+    // Stored certificates contain no apostrophes.
     certificate: safety.certificate ? storedJson(safety.certificate).replaceAll("'", '') : null,
     ...toNumbers(SAFETY_SWITCHES, safety),
     ...toNumbers(COMMON_SWITCHES, common),
@@ -135,13 +132,16 @@ export function fillProfileFromAccount(
   };
 }
 
-/** The same rows as the interface edits them. A text that is no JSON fails for all: nothing of it may get lost. */
+/**
+ * Converts rows to accounts for the form of the window. Throws if a column contains invalid JSON, or else saving the form would
+ * overwrite its data.
+ */
 export const fillAccountFromProfile = (rows: readonly MailAccountProfile[]): MailAccountRecord[] =>
   rows.map(toAccount);
 
 const parsed = <T>(text: string | null): T | undefined => (text ? (JSON.parse(text) as T) : undefined);
 
-/** The signatures of an account. Where it had none, earlier versions have stored other things than an empty list. */
+/** Returns the mail signatures of an account. If there are none, earlier versions may have stored something else than a list. */
 export function signaturesIn({ signParams }: Pick<MailAccountProfile, 'signParams'>): MailSignature[] {
   const stored = parsed<unknown>(signParams);
   return Array.isArray(stored) ? (stored as MailSignature[]) : [];

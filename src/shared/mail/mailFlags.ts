@@ -2,7 +2,7 @@ import { FolderFlag, MessageFlag } from '../../constants';
 import type { FolderKinds } from '../../types/mailFolder';
 import type { ParsedFlags } from '../../types/messagePreview';
 
-/** The field of a letter that stands for each bit of its flags. */
+/** Properties of a letter, and the bit of its flags that each one stands for. */
 export const FLAG_BITS = {
   isViewed: MessageFlag.MessageFlagSeen,
   isAnswered: MessageFlag.MessageFlagAnswered,
@@ -17,7 +17,7 @@ export const FLAG_BITS = {
 
 const FIELDS = Object.entries(FLAG_BITS) as [keyof ParsedFlags, number][];
 
-/** Adds the nine flag fields to a letter, in place: lists hold many. */
+/** Adds the nine flag properties to a letter. Changes the record itself, because lists contain many letters. */
 export function parseFlags<Row extends { readonly allFlags?: number | null }>(
   row: Row,
 ): asserts row is Row & ParsedFlags {
@@ -26,7 +26,10 @@ export function parseFlags<Row extends { readonly allFlags?: number | null }>(
   for (const [field, bit] of FIELDS) (fields as ParsedFlags)[field] = flags & bit ? 1 : 0;
 }
 
-/** One flag of a change: absent keeps the bit of the old flags, true sets it, any other value clears it. */
+/**
+ * Returns `newFlagValues` with one bit changed. If `flagVal` is undefined, the bit is copied from `oldFlags`. True sets it, and
+ * any other value clears it.
+ */
 export function applyFlag(
   flagVal: unknown,
   bitToCheck: number,
@@ -37,7 +40,7 @@ export function applyFlag(
   return isSet ? newFlagValues | bitToCheck : newFlagValues & ~bitToCheck;
 }
 
-/** The `FolderFlag` bits of the kinds that are switched on. */
+/** Returns the `FolderFlag` bits of the kinds that are true. */
 export const parsedFlagsToFlags = (kinds: FolderKinds): number =>
   Object.entries(kinds).reduce(
     (flags, [kind, isOn]) => (isOn ? flags | FolderFlag[`FolderFlag${kind as keyof FolderKinds}`] : flags),

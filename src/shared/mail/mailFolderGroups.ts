@@ -3,7 +3,7 @@ import type { MailFolder } from '../../types/mailFolder';
 
 type Folder = Pick<MailFolder, 'id' | 'name' | 'flags'>;
 
-/** The folders with this flag, then all that stand below one of them on the server. */
+/** Returns the folders with this flag, then all folders whose path begins with one of theirs. */
 export function foldersWithFlag<F extends Folder>(flag: number, folders: readonly F[]): F[] {
   const flagged = folders.filter(({ flags }) => ((flags ?? 0) & flag) !== 0);
   const inbox = folders.find(({ name }) => name === 'INBOX');
@@ -23,7 +23,7 @@ export interface FolderGroups<F> {
   readonly other: readonly F[];
 }
 
-/** An account's folders in the order in which they are listed. The first of each group is the folder for that purpose. */
+/** Groups the folders of an account for its folder list. The first folder of a group is the special folder itself. */
 export function groupFoldersForDisplay<F extends Folder>(folders: readonly F[] = []): FolderGroups<F> {
   const inbox = foldersWithFlag(FolderFlag.FolderFlagInbox, folders);
   const sent = foldersWithFlag(FolderFlag.FolderFlagSentMail, folders);

@@ -1,4 +1,4 @@
-/** Each takes the first place of its English text, also inside a word, in what the rows above have left. */
+/** Each row replaces the first occurrence of its English text, even within a word. Earlier rows take precedence. */
 const TRANSLATIONS = [
   ['INBOX', 'Входящие'],
   ['Inbox', 'Входящие'],
@@ -29,24 +29,29 @@ const TRANSLATIONS = [
   ['Receipts', 'Чеки'],
 ] as const;
 
-/** Some services keep their special folders in one of their own, whose name stands in brackets. "[2024] Договоры" is the user's own. */
+/**
+ * Some mail services have their special folders in a parent folder with a name in brackets, such as "[Mail]". A folder "[2024]
+ * Договоры" belongs to the user.
+ */
 const SERVICE_FOLDER = /^\[[^\]\d]+\](?=$|[/.|])/;
 
-/** What only these are called. */
-const OF_SERVICES = new Map([
+/** Names that are translated only within such a parent folder. */
+const SERVICE_TRANSLATIONS = new Map([
   ['All Mail', 'Вся почта'],
   ['Important', 'Важное'],
   ['Bin', 'Корзина'],
 ]);
 
-/** The folder around the special ones: nothing lies in it. */
+/** Whether this is the parent folder of the special folders. It contains no letters. */
 export const isServiceFolder = (name: string): boolean => name.replace(SERVICE_FOLDER, '') === '';
 
-/** The Russian name of a mail folder: "INBOX/Newsletters" becomes "Входящие/Рассылки", "[Mail]/Bin" "Корзина". */
+/**
+ * Returns the Russian name of a mail folder: "INBOX/Newsletters" becomes "Входящие/Рассылки", and "[Mail]/Bin" becomes "Корзина".
+ */
 export function translateFolderNameToRu(name: string): string {
   const inside = SERVICE_FOLDER.test(name) ? name.replace(SERVICE_FOLDER, '').slice(1) : '';
   return (
-    OF_SERVICES.get(inside) ??
+    SERVICE_TRANSLATIONS.get(inside) ??
     TRANSLATIONS.reduce((result, [english, russian]) => result.replace(english, russian), inside || name)
   );
 }

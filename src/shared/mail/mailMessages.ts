@@ -4,8 +4,8 @@ import { splitAddresses } from './addresses';
 
 export const PREVIEW_LENGTH = 400;
 
-/** What is the same in every letter: fields that the window itself fills later. */
-const START = {
+/** Initial values of properties that the window sets later. */
+const DEFAULTS = {
   attributesId: 0,
   isRemoved: false,
   tag: '',
@@ -15,7 +15,6 @@ const START = {
   mailRead: false,
 } as const;
 
-/** An empty letter to be written. */
 export const initNewMessage = ({
   Message_ID,
   profileId,
@@ -26,7 +25,7 @@ export const initNewMessage = ({
   enableDeliveryReport = false,
   enableReadReport = false,
 }: NewMessageParams): MailMessage => ({
-  ...START,
+  ...DEFAULTS,
   id: 0,
   threadId: 0,
   Date: '',
@@ -77,19 +76,19 @@ type PreviewWithChain = StoredPreview & {
   readonly chainUnread?: number | null;
 };
 
-/** Stored letters as the window works with them, in the same order. */
+/** Converts stored letters to the form of the window, in the same order. */
 export const previewToMail = (rows: readonly PreviewWithChain[]): MailMessage[] => rows.map(toMail);
 
 const toMail = (row: PreviewWithChain): MailMessage => ({
-  ...START,
-  // A row that names no letter must not stand for another: what is done with it would be done with that one.
+  ...DEFAULTS,
+  // 0 is the id of no letter. An action on a row without an id must not affect another letter.
   id: row.id || 0,
   threadId: row.threadId || 0,
   Date: row.date,
   Subject: row.subject,
   From: row.from,
   Reply_To: listOf(row.replyTo),
-  // Unlike the others, an empty text stands for one empty recipient.
+  // Unlike in the other lists, an empty text means one empty recipient.
   To: row.to ? splitAddresses(row.to) : row.to?.split(', '),
   Cc: listOf(row.cc),
   Bcc: listOf(row.bcc),
@@ -99,7 +98,7 @@ const toMail = (row: PreviewWithChain): MailMessage => ({
   References: row.references,
   preview: (row.isDraft ? row.plainText : row.plainText?.slice(0, PREVIEW_LENGTH)) ?? '',
   profileId: row.accountId ?? 0,
-  // The row of a conversation tells of all its letters.
+  // In a list of conversations, the row stands for all letters of one.
   isViewed: typeof row.chainUnread === 'number' ? row.chainUnread === 0 : row.isViewed === 1,
   isDecrypted: row.isEncrypted === 1,
   decryptStatus: row.decryptStatus === 1,
@@ -109,7 +108,7 @@ const toMail = (row: PreviewWithChain): MailMessage => ({
   signingTime: row.signingTime ?? '',
   verifyTime: row.verifyTime ?? '',
   reVerifyed: false,
-  // Of a letter that is still being stored the signer is not known: its signature does not count as a wrong one.
+  // While a letter is being stored, its signer is unknown. Its signature must not be shown as invalid.
   checkFailure:
     row.isSigned === 1 && row.containAttachments === null ? 'Письмо ещё обрабатывается' : undefined,
   containFiles: row.containAttachments ?? 0,

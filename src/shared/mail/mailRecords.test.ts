@@ -25,7 +25,7 @@ it('gives a stored account back as it was edited', () => {
     id: 3,
     mailAccountConnectionParams: {
       mail: 'anna@office.ru',
-      // The form showed three months for it.
+      // The default period of three months.
       syncPeriod: 7_776_000,
       incoming: { protocol: 'imap', port: '993', encryption: 'SSL/TLS принудительно' },
       outgoing: { server: 'smtp.office.ru', port: undefined },

@@ -3,7 +3,9 @@ import type { MailMessage } from '../../types/mailMessage';
 export const escaped = (text: string): string =>
   text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 
-/** Nobody reads more, and the addresses of thousands would keep the window busy for seconds, in each answer anew. */
+/**
+ * Limit for the recipients in a quotation. Thousands of addresses would block the window for seconds, and again in each answer.
+ */
 const MOST_NAMED = 500;
 
 function named(people: readonly string[]): string {
@@ -20,7 +22,7 @@ const headOf = ({ From, To = [], Subject }: MailMessage, moment: string): string
     `Тема: ${escaped(Subject ?? '')}<br /><br />\r\n</div>\r\n`,
   ].join('');
 
-/** Of a letter of a conversation that is handed on as a whole. */
+/** Header of each letter if a whole conversation is forwarded. */
 const headOfOne = ({ From, To = [], Subject }: MailMessage, moment: string): string =>
   [
     '<div><br />\r\n-------- Пересылаемое сообщение --------<br />\r\n',
@@ -34,11 +36,14 @@ const END = '\r\n-------- Конец пересылаемого сообщени
 
 const IS_DOCUMENT = /^[\s\uFEFF]*<(!|\?xml|html|head|meta|title|style|body)/i;
 
-/** Where the text of a letter begins. In a letter that is no document a body is that of one it quotes, below its own text. */
+/**
+ * Finds the body tag of a letter that is an HTML document. In other letters, a body tag belongs to a quoted letter below the
+ * text.
+ */
 export const findBodyTag = (content: string): RegExpExecArray | null =>
   IS_DOCUMENT.test(content) ? /<body(?:(?!<body)[^>])*>/i.exec(content) : null;
 
-/** A letter as another one quotes it: with its head above the text. `moment` is its date as the head tells it. */
+/** Returns the HTML of a quoted letter, with its header above the text. `moment` is the date as the header shows it. */
 export function quoteLetter(letter: MailMessage, moment: string, isOneOfMany = false): string {
   const content = letter.content ?? '';
   const head = (isOneOfMany ? headOfOne : headOf)(letter, moment);

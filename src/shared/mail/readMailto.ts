@@ -1,10 +1,10 @@
 import type { MailMessage } from '../../types/mailMessage';
 import { getEmail, splitAddresses } from './addresses';
 
-/** What a "mailto:" link knows of the letter that somebody is to write. */
+/** The properties of a new letter that a "mailto:" link contains. */
 export type LinkedLetter = Required<Pick<MailMessage, 'To' | 'Cc' | 'Subject'>>;
 
-/** Without names: a link could call a stranger's address by the name of a contact. */
+/** Removes the names, because a link could combine a false address with the name of a contact. */
 const addresses = (text: string): string[] => splitAddresses(text).map(getEmail);
 
 function decoded(text: string): string {
@@ -15,7 +15,7 @@ function decoded(text: string): string {
   }
 }
 
-/** RFC 6068. Hidden recipients are left out: nobody would notice them. */
+/** Parses a "mailto:" link (RFC 6068). Ignores Bcc recipients, because the user would not notice them. */
 export function readMailto(link: string): LinkedLetter {
   const [to = '', fields = ''] = link
     .trim()

@@ -1,7 +1,7 @@
 import { authorsOf, personIn } from './addresses';
 import { showDirectionMarks } from '../text/showDirectionMarks';
 
-/** Who has written a letter, as it may be shown. */
+/** Returns the authors of a letter as a text that is safe to show. */
 export const senderName = (from: string | null): string =>
   showDirectionMarks(
     authorsOf(from)

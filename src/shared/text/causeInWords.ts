@@ -11,7 +11,7 @@ const TOO_MANY_FILES = 'Открыто слишком много файлов, �
 const DATABASE_BUSY = 'База данных занята другой программой, повторите через минуту';
 const DATABASE_DAMAGED = 'База данных повреждена, закройте программу и верните файл базы из резервной копии';
 
-/** What the system and the database complain of, by their codes or in the words that they always use. */
+/** Texts for the user, by error code of the system or error message of the database. */
 const BY_CODE: Readonly<Record<string, string>> = {
   EACCES: NO_RIGHTS,
   EPERM: NO_RIGHTS,
@@ -27,7 +27,7 @@ const BY_CODE: Readonly<Record<string, string>> = {
   EIO: DISK_LOST,
   ENODEV: DISK_LOST,
   ENXIO: DISK_LOST,
-  // Of drives that a program of their own connects, as some memory sticks and folders of other computers.
+  // From drives that a separate program mounts, such as some USB sticks and network folders.
   ENOTCONN: DISK_LOST,
   ECONNABORTED: DISK_LOST,
   EHOSTDOWN: NETWORK_DISK,
@@ -53,23 +53,25 @@ const BY_CODE: Readonly<Record<string, string>> = {
   'unable to open database file': 'База данных не открывается, проверьте права на папку с данными',
 };
 
-/** A sentence, which may begin with the name of a server: "ldap.office.ru не отвечает". */
+/** Start of a sentence for the user. It may begin with the name of a server: "ldap.office.ru не отвечает". */
 const SENTENCE = /^([А-ЯЁ]|[\w.:[\]-]+ [а-яё])/;
-/** What a web service has asked for, and by which step, comes before the cause. */
-const OF_ORDER = /^[^\n]*:\n[\w.]+\n/;
-/** Stands right before the reason why a server cannot be asked for its certificate. */
-const OF_SERVER = 'CURL error:';
-/** Which account could not be synchronised comes before the cause, too. */
-const OF_ACCOUNT = /^.* \(email: [^\s,]*, id: \d+\) /;
-/** What a sentence says after its colon: more words for the user, a number, a file. The rest is for the journal. */
-const GOES_ON = /^([а-яё\d«/]|[A-Z]:[\\/])/;
+/** Start of an error of a web service command: a title, and the failed step in a line of its own. */
+const COMMAND_PREFIX = /^[^\n]*:\n[\w.]+\n/;
+/** Precedes the cause if the certificate of a server cannot be read. */
+const SERVER_PREFIX = 'CURL error:';
+/** Start of an error of a sync: title and account. */
+const ACCOUNT_PREFIX = /^.* \(email: [^\s,]*, id: \d+\) /;
+/**
+ * How the text after a colon begins if it belongs to the sentence: a Russian word in lower case, a number, a quote or a path.
+ * Other text is only for the journal.
+ */
+const CONTINUATION = /^([а-яё\d«/]|[A-Z]:[\\/])/;
 const ASKS_FOR_MORE = /(отвечает|отказала)$/;
-/** The number that sessions with mail servers give a failure. */
+/** Error number at the end of mail errors: ". Code error: 5". */
 const STATUS = /\. Code( error)?(: \d+)?$/;
 
 /**
- * The steps that a text leads through. What stands in quotes, as the subject of an answer ("Re: ..."), is one with them. Many names
- * open more of them than they close.
+ * Splits an error text at its colons, but not within quotes, as in «Re: ...». Names may contain more opening than closing quotes.
  */
 function stepsOf(text: string): string[] {
   const steps: string[] = [];
@@ -85,30 +87,30 @@ function stepsOf(text: string): string[] {
 }
 
 /**
- * Why something has failed, in one sentence for the user. The title of a record says only what has; its text leads from the
- * failing function to the cause, and what is not in Russian is for the journal.
+ * Returns why something has failed, as one sentence for the user. The title of a record only says what has failed. Its text lists
+ * the failed functions and then the cause; parts that are not in Russian are for the journal.
  */
 export function causeInWords({ title, text = '' }: ErrorMsg): string | undefined {
-  const way = text.replace(OF_ORDER, '').replace(OF_ACCOUNT, '').replace(OF_SERVER, '');
+  const way = text.replace(COMMAND_PREFIX, '').replace(ACCOUNT_PREFIX, '').replace(SERVER_PREFIX, '');
   const code = way.split(/: |\n/).find((step) => Object.hasOwn(BY_CODE, step));
-  // Files with such names, as from old archives, are found by no name that can be read of them.
+  // A file name in another encoding, as from old archives. Decoding has replaced some of its characters, so the file is not
+  // found.
   if (code === 'ENOENT' && text.includes('\ufffd')) return MISNAMED;
   if (code) return BY_CODE[code];
   const steps = stepsOf(way);
   const sentences = steps.flatMap((step, index) => (SENTENCE.test(step) ? [index] : []));
-  // Some records say once more in a line what has failed before they say why.
+  // Skip sentences that only repeat what has failed.
   const first =
     sentences.find((index) => !/^(Не удалось|Ошибка) .*$/.test(steps[index]!)) ?? sentences.at(-1);
   if (first === undefined) return title;
   let end = first + 1;
-  while (end < steps.length && (GOES_ON.test(steps[end]!) || ASKS_FOR_MORE.test(steps[end - 1]!))) end++;
+  while (end < steps.length && (CONTINUATION.test(steps[end]!) || ASKS_FOR_MORE.test(steps[end - 1]!))) end++;
   return steps.slice(first, end).join(': ').replace(STATUS, '');
 }
 
 const OF_THIS_COMPUTER: ReadonlySet<string> = new Set(Object.values(BY_CODE));
 
-/** Whether a cause lies on this computer, as a full disk does. */
+/** Whether a text from `causeInWords` describes a problem of this computer, such as a full disk. */
 export const isOfThisComputer = (cause: string): boolean => OF_THIS_COMPUTER.has(cause);
 
-/** Nothing more can be stored until the user makes room. */
 export const isDiskFull = (error: ErrorMsg): boolean => causeInWords(error) === NO_SPACE;

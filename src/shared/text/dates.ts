@@ -3,8 +3,8 @@ import 'dayjs/locale/ru';
 
 type AnyMoment = Date | string | number | null | undefined;
 
-/** Local time in Russian; nothing when there is no moment, or no readable one. */
-const written =
+/** Returns a function that formats local times in Russian. It returns an empty text for missing and invalid times. */
+const formatter =
   (form: string) =>
   (moment: AnyMoment): string => {
     const time = dayjs(moment ?? Number.NaN);
@@ -12,43 +12,43 @@ const written =
   };
 
 /** "05.03.2024" */
-export const shortDate = written('DD.MM.YYYY');
+export const shortDate = formatter('DD.MM.YYYY');
 
 /** "5 марта 2024 г." */
-export const longDate = written('D MMMM YYYY [г.]');
+export const longDate = formatter('D MMMM YYYY [г.]');
 
 /** "5 мар. 2024 г., 9:07" */
-export const shortTime = written('D MMM YYYY [г.], H:mm');
+export const shortTime = formatter('D MMM YYYY [г.], H:mm');
 
 /** "5 марта 2024 г., 9:07" */
-export const longTime = written('D MMMM YYYY [г.], H:mm');
+export const longTime = formatter('D MMMM YYYY [г.], H:mm');
 
 /** "05.03.2024, 09:07" */
-export const numericTime = written('DD.MM.YYYY, HH:mm');
+export const numericTime = formatter('DD.MM.YYYY, HH:mm');
 
 /** "05.03.24 г.", for a narrow column */
-export const columnDate = written('DD.MM.YY [г.]');
+export const columnDate = formatter('DD.MM.YY [г.]');
 
-/** "05.03.24, 09:07", for one below the other */
-export const columnTime = written('DD.MM.YY, HH:mm');
+/** "05.03.24, 09:07", for a column of times */
+export const columnTime = formatter('DD.MM.YY, HH:mm');
 
 /** "05 марта 2024 г. 09:07", in the head of a letter */
-export const letterTime = written('DD MMMM YYYY [г.] HH:mm');
+export const letterTime = formatter('DD MMMM YYYY [г.] HH:mm');
 
-/** "вторник, 5 марта 2024 г., 9:07+03:00", for readers who may live elsewhere */
-export const timeWithOffset = written('dddd, D MMMM YYYY [г.], H:mmZ');
+/** "вторник, 5 марта 2024 г., 9:07+03:00", for readers in other time zones */
+export const timeWithOffset = formatter('dddd, D MMMM YYYY [г.], H:mmZ');
 
-const timeOfToday = written('HH:mm');
-const timeOfThisYear = written('DD MMM HH:mm');
-const dayOfAnotherYear = written('DD MMM YYYY');
+const timeOfToday = formatter('HH:mm');
+const timeOfThisYear = formatter('DD MMM HH:mm');
+const dayOfAnotherYear = formatter('DD MMM YYYY');
 
-const dayOfThisYear = written('DD.MM');
+const dayOfThisYear = formatter('DD.MM');
 
-/** An event of the program, which may run for days: the time for one of today, else the day. */
+/** Returns the time of an event in the program: "09:07" if it was today, else the day "05.03". */
 export const eventTime = (moment: string, now = dayjs()): string =>
   (dayjs(moment).isSame(now, 'day') ? timeOfToday : dayOfThisYear)(moment);
 
-/** A letter in a list: the time alone for one of today, no year for one of this year. */
+/** Returns the date of a letter for a list: only the time if it is from today, and no year if it is from this year. */
 export function letterDate(moment: string | null, now = dayjs()): string {
   const date = dayjs(moment ?? Number.NaN);
   if (date.isSame(now, 'day')) return timeOfToday(moment);

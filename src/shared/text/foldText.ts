@@ -1,10 +1,12 @@
 /**
- * Sorting the marks above a letter costs the square of their number, and a letter of 300 KB can hold nothing else: nobody reads
- * more than a few.
+ * Keeps at most 30 combining marks in a row. `normalize` sorts them in quadratic time, and a letter of 300 KB may contain nothing
+ * else.
  */
 export const withFewMarks = (text: string): string => text.replace(/(\p{M}{30})\p{M}+/gu, '$1');
 
-/** Texts that differ only in letter case, in "ё" and "е" or in their white space are equal to a search. */
+/**
+ * Normalizes a text for searching. Letter case, the difference between "ё" and "е", and the kind of white space do not matter.
+ */
 export const foldText = (text: string): string =>
   withFewMarks(text)
     .normalize('NFC')
@@ -13,10 +15,12 @@ export const foldText = (text: string): string =>
     .replace(/[\s\0]+/g, ' ')
     .trim();
 
-/** Where words end in a folded text. "10 000" is one: its parts alone stand in many other texts. */
+/** Separates the words of a folded text. "10 000" is one word, because many other texts contain "10" or "000". */
 export const BETWEEN_WORDS = / (?!(?<=(?<!\d)\d{1,3} )\d{3}(?!\d))/u;
 
-/** Whether any of some texts holds all words of the wanted one; an empty one is in all. */
+/**
+ * Returns a function that tells whether one of its texts contains all words of `text`. If `text` is empty, every text matches.
+ */
 export function textFinder(text: string): (...texts: readonly (string | null | undefined)[]) => boolean {
   const wanted = foldText(text);
   const words = wanted.split(BETWEEN_WORDS);
@@ -24,7 +28,7 @@ export function textFinder(text: string): (...texts: readonly (string | null | u
   return (...texts) => wanted === '' || texts.some((one) => one && isFound(foldText(one)));
 }
 
-/** Whether a name that may be written without blanks holds the text. */
+/** Returns a function that tells whether a name contains `text`. Spaces do not matter. */
 export function nameFinder(text: string): (name: string) => boolean {
   const squeeze = (part: string): string => foldText(part).replaceAll(' ', '');
   const wanted = squeeze(text);

@@ -8,7 +8,7 @@ export function bytesToSize(bytes: number | undefined, decimals = 2): string {
   return index <= 0 ? `${bytes} B` : `${(bytes / 1024 ** index).toFixed(decimals)} ${UNITS[index]}`;
 }
 
-/** The form that goes with the number: 21 день, 22 дня, 25 дней. */
+/** Returns the form of a Russian noun after a number: 21 день, 22 дня, 25 дней. */
 export function getDeclination(number: number, [one, few, many]: readonly [string, string, string]): string {
   const rest = Math.abs(number) % 100;
   if (rest >= 5 && rest <= 19) return many;
@@ -17,7 +17,7 @@ export function getDeclination(number: number, [one, few, many]: readonly [strin
   return last >= 2 && last <= 4 ? few : many;
 }
 
-/** What has been done to so many things: "Найден 21 контакт", "Найдено 2 контакта". */
+/** Returns the number with a verb and a noun in matching forms: "Найден 21 контакт", "Найдено 2 контакта". */
 export const tally = (
   number: number,
   [one, more]: readonly [string, string],
@@ -27,7 +27,7 @@ export const tally = (
 export const tallyContacts = (number: number, done: readonly [string, string]): string =>
   tally(number, done, ['контакт', 'контакта', 'контактов']);
 
-/** Time until `expTime` (milliseconds since 1970): "2 дня", "23 часа", or nothing when it has passed. */
+/** Returns the time until `expTime` (milliseconds since 1970): "2 дня", "23 часа", or an empty text if it has passed. */
 export function getTimeLeftString(expTime: number, now = Date.now()): string {
   const left = expTime - now;
   if (!(left > 0)) return '';
@@ -41,7 +41,7 @@ export function roundToFixed(number: number, places: number): number {
   return Math.round(number * 10 ** places) / 10 ** places;
 }
 
-/** PDF measures: 72 units an inch of 25.4 mm. */
+/** PDF measures: 72 units per inch of 25.4 mm. */
 export const docValueToMm = (value: number): number => (value / 72) * 25.4;
 export const mmToDocValue = (mm: number): number => (mm / 25.4) * 72;
 

@@ -1,4 +1,4 @@
 import type { Moment } from '../../types/fileInfo';
 
-/** Whether a moment has passed, or will have in `inMs` from now. */
+/** Whether a time has passed, or will have passed in `inMs` milliseconds. */
 export const isPast = (moment: Moment, inMs = 0): boolean => new Date(moment).getTime() < Date.now() + inMs;

@@ -1,6 +1,6 @@
 import type { JournalContents, JournalEntry, JournalPart, JournalPlace } from '../../types/journal';
 
-/** The lines of a text that ends with or without a line end. */
+/** Splits a text into lines. It may end with or without a line break. */
 export const linesOf = (text: string): string[] => (text === '' ? [] : text.replace(/\n$/, '').split('\n'));
 
 async function unzip(bytes: Uint8Array): Promise<string> {
@@ -10,7 +10,7 @@ async function unzip(bytes: Uint8Array): Promise<string> {
   return new Response(plain).text();
 }
 
-/** Earlier versions have noted some failures whole, or by a number. The window shows texts. */
+/** Earlier versions have stored some values as numbers or objects. The window needs texts. */
 function readEntry(line: string): Partial<JournalEntry> {
   const entry = JSON.parse(line) as Record<string, unknown>;
   for (const name in entry) {
@@ -20,7 +20,7 @@ function readEntry(line: string): Partial<JournalEntry> {
   return entry;
 }
 
-/** Turns the lines into entries; `first` is the number of the first one. Blank lines count and are left out. */
+/** Parses lines of the journal. `first` is the number of the first line. Blank lines count, but have no entry. */
 function toEntries(lines: readonly string[], first: number): JournalEntry[] {
   return lines.flatMap((line, index) =>
     line.trim() === '' ? [] : { ...(readEntry(line) as JournalEntry), id: String(first + index) },
@@ -28,8 +28,8 @@ function toEntries(lines: readonly string[], first: number): JournalEntry[] {
 }
 
 /**
- * Puts a journal together from its parts. Each step gives everything read so far, oldest first: at once the newest
- * entries, in the end all of them.
+ * Reads a journal part by part, from the end. Each step yields all entries read so far, oldest first, so that the window can show
+ * the newest entries at once.
  */
 export async function* journalEntries(
   { filepath, lineCount, newest }: Required<JournalContents>['data'],

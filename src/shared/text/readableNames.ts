@@ -1,8 +1,8 @@
 const HOSTS = /(?<![\w-]|\w\.)(?:[\w-]+\.)+xn--p1ai(?![\w-]|\.\w)/gi;
-/** The registry of .рф gives out no other letters. A name below may hold any, such as one that looks like a full stop. */
+/** Characters that the registry of .рф allows. Subdomains may contain any others, such as one that looks like a full stop. */
 const RUSSIAN = /^[а-яё0-9-]+$/;
 
-/** Shows the names of servers that a text holds in letters, where they belong to .рф; all others stay as they travel. */
+/** Decodes the names of .рф servers in a text ("xn--…"). All other domains stay encoded. */
 export const readableNames = (text: string): string =>
   text.replace(HOSTS, (host) => host.split('.').map(readable).join('.'));
 
@@ -11,7 +11,7 @@ function readable(label: string): string {
   return letters && RUSSIAN.test(letters) ? letters : label;
 }
 
-// RFC 3492, 5
+// Parameters of Punycode (RFC 3492, 5).
 const BASE = 36;
 const T_MIN = 1;
 const T_MAX = 26;
@@ -26,7 +26,7 @@ const digitOf = (letter: string): number => {
   return digit < 0 ? NaN : digit;
 };
 
-/** RFC 3492, 6.2; nothing for what is not such a text. */
+/** Decodes Punycode (RFC 3492, 6.2). Returns undefined if the text is invalid. */
 function decode(text: string): string | undefined {
   const border = text.lastIndexOf('-');
   const letters = Array.from(text.slice(0, Math.max(border, 0)));
@@ -51,7 +51,7 @@ function decode(text: string): string | undefined {
   return letters.join('');
 }
 
-/** RFC 3492, 6.1 */
+/** Adapts the bias of Punycode (RFC 3492, 6.1). */
 function adapt(difference: number, count: number, isFirst: boolean): number {
   let delta = Math.floor(difference / (isFirst ? DAMP : 2));
   delta += Math.floor(delta / count);

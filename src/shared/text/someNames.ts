@@ -1,3 +1,3 @@
-/** Names in a sentence: of many the first ones, and how many there are beside them. */
+/** Lists names in a sentence: the first `most`, and how many others there are. */
 export const someNames = (names: readonly string[], most = 10): string =>
   names.slice(0, most).join(', ') + (names.length > most ? ` и ещё ${names.length - most}` : '');

@@ -1,5 +1,5 @@
 import dayjs from 'dayjs';
 
-/** Local time, now unless another is given, as journal and notices show it: later means greater. */
+/** Returns a local time, by default the current one, as the journal and notices show it. Later times are greater texts. */
 export const timestampOf = (time?: number | string | Date): string =>
   dayjs(time).format('YYYY-MM-DD HH:mm:ss');

@@ -2,14 +2,14 @@ import { addCertificates, withoutCertificates } from '../../shared/certificates/
 import type { PkiItem } from '../../types/pkiItem';
 import type { CertificateChoice } from './certificatesState';
 
-/** What is left out stays as it is. */
+/** Fields that are not given stay unchanged. */
 export interface ChoiceChange {
-  /** Opening and closing begin with an empty choice. */
+  /** Opening or closing the panel clears the selection. */
   readonly show?: boolean;
   readonly typeCertificates?: readonly string[];
   readonly title?: string;
   readonly typeOperation?: string;
-  /** Takes the place of the choice, or with `multy` joins it. */
+  /** Replaces the selection; with `multy`, is added to it. */
   readonly addCert?: readonly PkiItem[];
   readonly multy?: boolean;
   readonly searchString?: string;

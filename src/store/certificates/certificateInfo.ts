@@ -3,7 +3,7 @@ import type { AppThunk } from '../state';
 import { userActions } from '../user/userSlice';
 import { certificatesActions } from './certificatesSlice';
 
-/** Shows the details of a certificate over what the tab of `route` shows, with the chain from its root down to it. */
+/** Shows the details of a certificate, with its chain, over the content of the tab `route`. */
 export const openCertificateInfo =
   (route: string, certificate: PkiItem): AppThunk =>
   (dispatch) => {

@@ -102,7 +102,7 @@ it('asks again for an authority that was out of reach, for who expires, and for 
     isReachable = true;
     expect(await after(60)).toEqual(['far', true, true]);
     expect(await after(45)).toEqual(['', true, true]);
-    // Nobody has looked at it since.
+    // The certificate has expired since its last check.
     expect(withCurrentStatus(store.getState(), soon)).toMatchObject({
       status: false,
       reason: expect.stringContaining('истёк') as string,
@@ -110,7 +110,7 @@ it('asks again for an authority that was out of reach, for who expires, and for 
     expect(await after(60)).toEqual(['far soon', true, false]);
     expect(await after(3500)).toEqual(['', true, false]);
     expect(await after(200)).toEqual(['far soon', true, false]);
-    // The clock was an hour and a half ahead.
+    // The clock is set back by an hour and a half.
     vi.setSystemTime(Date.now() - 5_400_000);
     expect(await after(60)).toEqual(['far soon', true, true]);
     const notBefore = new Date(Date.now() + 90_000);
@@ -118,7 +118,7 @@ it('asks again for an authority that was out of reach, for who expires, and for 
     expect(await after(60)).toEqual(['', undefined]);
     expect(await after(60)).toEqual(['early', true]);
 
-    // Whatever else rests on certificates is looked at anew less often.
+    // `storesChangedAt` is renewed less often than certificates are checked.
     const latestLook = state().storesChangedAt;
     await after(4 * 3600);
     expect(state().storesChangedAt).toBe(latestLook);
@@ -139,12 +139,12 @@ it('says of a kept certificate that no store holds what the last check has found
   expect(valid).toEqual({ ...kept, status: true, isUnproven: false, reason: undefined });
   expect(found(true)).toBe(valid);
   expect(found(false, 'Отозван')).toMatchObject({ status: false, isUnproven: false, reason: 'Отозван' });
-  // Each keeps details of its own.
+  // Records of the same certificate keep their own fields.
   expect(withCurrentStatus(store.getState(), { ...kept, id: 'other' })).toMatchObject({
     status: false,
     id: 'other',
   });
-  // Nobody has to ask an authority about that.
+  // An expired certificate needs no revocation check.
   const over = { ...kept, hash: 'over', notAfter: '2020-01-31T12:00:00.000Z' };
   expect(withCurrentStatus(store.getState(), over)).toMatchObject({
     isUnproven: false,
@@ -183,7 +183,7 @@ it('offers for signing what has a key of the present standard, by name, and find
   const offered = () => selectPickerCertificates(store.getState(), '/a').map(({ hash }) => hash);
   store.dispatch(open({ show: true, typeOperation: 'processSign', typeCertificates: ['MY'] }));
   expect(offered()).toEqual(['a']);
-  // The order of the tab is about its own list.
+  // The panel ignores the sort column of its tab.
   store.dispatch(
     userActions.changeSortParams({ index: '/a', data: { sortBy: 'size', sortDirection: 'DESC' } }),
   );
@@ -206,7 +206,7 @@ it('lists of one owner the newest certificate in force first, wherever he is loo
       aCertificate('future', years(2098, 2099)),
       aCertificate('old', years(2020, 2090)),
       aCertificate('renewed', years(2022, 2091)),
-      // It has come among those of others, too: nobody chooses between the two.
+      // The same certificate in another store is listed only once.
       aCertificate('renewed', { ...years(2022, 2091), category: 'AddressBook' }),
     ]),
   );

@@ -44,7 +44,7 @@ export const certificatesSlice = createSlice({
   reducerPath: 'certificate',
   initialState: initialCertificatesState,
   reducers: {
-    /** What was known of a certificate's validity holds until it has been checked anew. */
+    /** Certificates keep their known status until they are checked again. */
     saveUserCerts: reducerOf((state: CertificatesState, items: readonly PkiItem[]) => {
       const known = new Map(
         withoutDraftProxy(state.userCertsList).map(({ hash, status, reason, isUnproven }) => [
@@ -70,14 +70,14 @@ export const certificatesSlice = createSlice({
       const items = withoutDraftProxy(state.userCertsList);
       items.forEach((item, index) => {
         const verdict = found.get(item.hash ?? '');
-        // A record that stays the same is not drawn anew.
+        // Unchanged records stay the same objects, so that their rows are not rendered again.
         if (!verdict || (verdict.status === item.status && verdict.reason === item.reason)) return;
         state.userCertsList[index] = { ...item, ...verdict };
       });
       const listed = new Set(items.map(({ hash }) => hash));
       for (const { hash, status, reason, isUnproven, isNotForEncryption } of checked) {
         if (isNotForEncryption) state.notForEncryption[hash] = true;
-        // Whoever looks at a chain learns nothing about this.
+        // `isNotForEncryption` is undefined if it was not checked, as when a chain is shown.
         else if (isNotForEncryption === false) delete state.notForEncryption[hash];
         if (isUnproven || listed.has(hash)) delete state.verdictsElsewhere[hash];
         else state.verdictsElsewhere[hash] = { status, reason };

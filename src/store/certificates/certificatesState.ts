@@ -4,31 +4,33 @@ import type { PkiItem } from '../../types/pkiItem';
 /** The sections of the certificates screen. */
 export type CertificateSection = 'MyAll' | 'AddressBook' | 'CaAndRoot' | 'CRL' | 'Request' | 'KEYS';
 
-/** Asked before a file can be imported. */
+/** Question that the user has to answer before a file can be imported. */
 export type ImportQuestion = {
-  /** The tab that has asked: on any other it would seem to be about what is shown there. */
+  /** The tab that started the import. On another tab, the question would seem to be about something else. */
   readonly route: string;
 } & (
   | {
       readonly about: 'store';
       readonly bestStore: BestStore;
-      /** The other choice: the section on the screen, or the store that a web service offers; some are no stores. */
+      /**
+       * The alternative to `bestStore`: the open section, or the store that a web service proposes. Some sections are no stores.
+       */
       readonly store: string;
       readonly isFromService?: boolean;
       readonly certificate: PkiItem;
     }
   | { readonly about: 'password'; readonly path: string; readonly isWrong: boolean }
-  /** Is to be trusted with all that it will issue; a web service may want that. */
+  /** Whether to trust a root certificate and everything that it issues. `service` is the web service that asks for this. */
   | { readonly about: 'root'; readonly certificate: PkiItem; readonly service?: string }
 );
 
-/** What the panel for choosing certificates was opened for. */
+/** State of the panel for choosing certificates. */
 export interface CertificateChoice {
-  /** Names the owner of the choice, who takes each tick over at once: "processSign", "mailAccount.3". */
+  /** The form that uses the selection, such as "processSign" or "mailAccount.3". Each tick takes effect there at once. */
   readonly typeOperation: string;
   readonly showPanel: boolean;
   readonly title: string;
-  /** Categories of the store that are offered. */
+  /** Stores whose certificates are offered, such as "MY". */
   readonly typeCertificates: readonly string[];
   readonly selectedCerts: readonly PkiItem[];
   readonly searchString: string;
@@ -38,31 +40,28 @@ export interface CertificatesState {
   menuChoosed: CertificateSection;
   /** Certificates and revocation lists of all stores. */
   userCertsList: PkiItem[];
-  /** What checks have found out about certificates that no store holds, such as those of contacts; by thumbprint. */
+  /** Results of checking certificates that no store holds, such as those of contacts, by thumbprint. */
   verdictsElsewhere: Record<string, Pick<PkiItem, 'status' | 'reason'>>;
-  /** Thumbprints of certificates for which nothing can be encrypted, wherever they lie, as far as they were checked. */
+  /** Thumbprints of certificates that were checked and cannot be used for encryption. */
   notForEncryption: Record<string, true>;
-  /** By section. */
+  /** Keyed by section, like `selectedCertId`. */
   checkedCertsIds: Record<string, readonly string[]>;
   selectedCertId: Record<string, string>;
   settingsCertificatesPanel: CertificateChoice;
-  /** The user has asked for the list anew. */
+  /** The stores are being read again. `isCertificatesLoading` is true during any load. */
   isCertLoading: boolean;
   isCertificatesLoading: boolean;
-  /**
-   * When the main process noticed the last change of the stores or keys, whoever has changed them. What rests on certificates and was
-   * found out before is looked at anew; so it is when hours have passed without a change.
-   */
+  /** Time of the last change to certificate stores or keys. Older verdicts are checked again. Also renewed every few hours. */
   storesChangedAt: number;
 
   containers: readonly KeyContainer[];
   isContainersLoading: boolean;
-  /** By the full route of the tab that shows containers, as are the next two. */
+  /** Keyed by the full route of the tab that shows containers, like the next two fields. */
   showPropertyContainerstsPage: Record<string, boolean>;
   idsOfSelectedContainers: Record<string, readonly string[]>;
   selectedContainerId: Record<string, string>;
 
-  /** What the import of a file waits for. */
+  /** The question that an import is waiting for. */
   importQuestion?: ImportQuestion;
 
   /** Shown in the panel for details. */

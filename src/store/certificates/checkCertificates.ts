@@ -7,16 +7,16 @@ import type { AppThunk } from '../state';
 import { asKeptNow, isNotInStore } from './withCurrentStatus';
 import { type CheckedStatus, certificatesActions } from './certificatesSlice';
 
-/** Few enough to leave the worker free for others. */
+/** Number of parallel checks, low enough to leave the backend worker free for other requests. */
 const CHECKED_AT_ONCE = 16;
-/** A check that takes longer waits for a revocation service: nobody else has to wait with it. */
+/** Milliseconds. A slower check is waiting for a revocation service, so the next one starts in the meantime. */
 const SLOW_MS = 150;
 
 export type Answer = CheckedStatus & Pick<PkiItem, 'isUnanswered' | 'isRevoked'>;
 
 /**
- * Checks certificates in the given order, and shows the status of each as it becomes known. Those whose authority was out of
- * reach are checked again, as long as it is wanted.
+ * Checks certificates in the given order, and shows each status as soon as it is known. If a revocation service was unreachable,
+ * checks again later, as long as `isWanted` returns true.
  */
 export const checkCertificates =
   (certificates: readonly PkiItem[], isWanted: () => boolean): AppThunk<Promise<void>> =>
@@ -45,7 +45,7 @@ export const checkCertificates =
     setTimeout(() => isWanted() && void dispatch(checkCertificates(unanswered, isWanted)), ASK_AGAIN_AFTER);
   };
 
-/** What is known of a certificate at this moment; every screen that shows it knows then, too. */
+/** Checks a certificate, and updates its status on all screens. */
 const askNow =
   (certificate: PkiItem): AppThunk<Promise<Answer | undefined>> =>
   async (dispatch) => {
@@ -54,17 +54,17 @@ const askNow =
     return answer;
   };
 
-/** If no authority answers at the moment, that speaks against no certificate. */
+/** An unknown revocation status does not count against a certificate. */
 const isUsable = (answer: Answer | undefined): boolean =>
   answer?.status === true || answer?.isUnproven === true;
 
-/** Whether a certificate is valid, and good for signing: with a key for encryption alone, nobody would accept the signature. */
+/** Whether a certificate is valid and may be used for signing. Some are issued for encryption only. */
 export const maySignNow =
   (certificate: PkiItem): AppThunk<Promise<boolean>> =>
   async (dispatch) =>
     isUsable(await dispatch(askNow(certificate))) && isUsable(await ask(certificate, true));
 
-/** Why nobody would accept a signature with the certificate at this moment; nothing when it may be used. */
+/** Returns why a certificate cannot be used for signing now; undefined if it can. */
 export const whyNotToSign =
   (certificate: PkiItem): AppThunk<Promise<string | undefined>> =>
   async (dispatch, getState) => {
@@ -74,7 +74,7 @@ export const whyNotToSign =
       : ((await ask(certificate, true))?.reason ?? '');
   };
 
-/** What is to be said of certificates at this moment; nothing of those whose check has failed. */
+/** Checks certificates and returns the results. Those whose check has failed are missing. */
 export const checkNow =
   (certificates: readonly PkiItem[]): AppThunk<Promise<ReadonlyMap<PkiItem, Answer>>> =>
   async (dispatch) => {
@@ -91,7 +91,7 @@ export const checkNow =
     return answers;
   };
 
-/** Nothing when the check itself has failed: then the status stays unknown. */
+/** Returns undefined if the check itself fails. The status then stays unknown. */
 async function ask(certificate: PkiItem, isForSigning = false): Promise<Answer | undefined> {
   try {
     const question = isForSigning ? { ...certificate, isForSigning } : certificate;

@@ -5,19 +5,19 @@ import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
 import { withFailureNotice } from '../user/withFailureNotice';
 
-/** Where the user asks is answered by the main process; failures are told in the tab of `route`. */
+/** For all functions below, the main process shows the file dialogs. Errors are shown in the tab `route`. */
 
 export const exportCertificate = (route: string, params: CertificateExportParams) =>
   withFailureNotice(route, () => requestMain('exportCertificate', params));
 
-/** Whether the private key may leave its container; not, as long as nobody can tell. */
+/** Whether the private key can be exported; undefined if that cannot be found out. */
 export const isKeyExportable = (route: string, certificate: PkiItem) =>
   withFailureNotice(route, () => requestMain('getStatusExportablePrivateKey', certificate));
 
 export const exportRevocationList = (route: string, list: PkiItem) =>
   withFailureNotice(route, () => requestMain('exportCRL', { CRL: list }));
 
-/** The file that was made for the authority. */
+/** Saves a copy of the request file that was made for the CA. */
 export const exportRequest = (certificate: PkiItem) =>
   withFailureNotice('global', async () =>
     requestMain('exportRequest', await requestMain('getRequestPath', { certificate })),
@@ -26,7 +26,7 @@ export const exportRequest = (certificate: PkiItem) =>
 export const showRequestInFolder = (certificate: PkiItem) =>
   withFailureNotice('global', () => requestMain('getRequestPath', { certificate, showInFolder: true }));
 
-/** To the authority that is to issue the certificate. */
+/** Begins a letter to the CA, with the request file attached. */
 export const sendRequestByMail =
   (route: string, certificate: PkiItem): AppThunk<Promise<void>> =>
   async (dispatch) => {
@@ -36,6 +36,6 @@ export const sendRequestByMail =
     if (path) await dispatch(sendFile(route, path));
   };
 
-/** Opens the system's own dialog. */
+/** Opens the certificate dialog of the operating system. */
 export const viewCertificate = (route: string, certificate: PkiItem) =>
   withFailureNotice(route, () => requestMain('viewCertificate', certificate));

@@ -19,12 +19,12 @@ import { certificatesActions } from './certificatesSlice';
 import type { ImportQuestion } from './certificatesState';
 import { loadCertificatesWithStatuses } from './loadCertificatesWithStatuses';
 
-/** The failure has been told by then. */
+/** If `state` is "failed", the error has already been shown. */
 export type ImportOutcome =
   { readonly state: 'imported'; readonly file: ImportedFile } | { readonly state: 'cancelled' | 'failed' };
 
 interface ImportOrder {
-  /** Where to: the section on the screen, or a store. */
+  /** Target of the import: the open section, or a store. */
   readonly store: string;
   /** The user chooses a file when there is none. */
   readonly path?: string;
@@ -32,10 +32,7 @@ interface ImportOrder {
   readonly addFromContacts?: boolean;
 }
 
-/**
- * Brings a certificate, a revocation list or a PKCS#12 file into the stores. What has to be known before, the store or the
- * password, the user is asked in `CertificateImportDialog`.
- */
+/** Imports a certificate, a CRL or a PKCS#12 file. `CertificateImportDialog` asks for the store or password if needed. */
 export const importCertificate =
   (order: ImportOrder): AppThunk<Promise<ImportOutcome>> =>
   async (dispatch, getState) => {
@@ -61,7 +58,7 @@ export const importCertificate =
         }
         question = { route, ...questionOf(result, order.store) };
         let answer = await dispatch(ask(question));
-        // Whoever imports authorities has come to trust one.
+        // Trusting a root certificate needs a second confirmation, unless the user imports into the section of CAs.
         if (answer?.store === 'ROOT' && result.bestStore && order.store !== 'CaAndRoot') {
           question = { about: 'root', route, certificate: result.certificate };
           answer = (await dispatch(ask(question))) && answer;
@@ -77,7 +74,7 @@ export const importCertificate =
     }
   };
 
-/** Without its root the user's own certificate is of no use. */
+/** Asks whether to trust the root certificate, without which the imported one is useless. */
 const offerToTrust =
   (route: string, certificate: PkiItem): AppThunk<Promise<void>> =>
   async (dispatch) => {
@@ -91,7 +88,7 @@ const offerToTrust =
     }
   };
 
-/** Where a certificate that a web service has sent is to go; nothing when the user has changed his mind. */
+/** Asks for the store of a certificate that a web service has sent. Returns undefined if the user cancels. */
 export const chooseStoreForService =
   (certificate: PkiItem, bestStore: BestStore): AppThunk<Promise<string | undefined>> =>
   async (dispatch, getState) => {
@@ -102,7 +99,7 @@ export const chooseStoreForService =
     return answer?.store;
   };
 
-/** Whether a web service may have a certificate trusted with all that it will issue. */
+/** Asks whether to trust a root certificate from a web service, and everything that it issues. */
 export const mayBecomeRoot =
   (certificate: PkiItem, service: string): AppThunk<Promise<boolean>> =>
   async (dispatch, getState) => {
@@ -113,10 +110,10 @@ export const mayBecomeRoot =
     return answer !== undefined;
   };
 
-/** Sections that show something else than certificates. */
+/** Sections that are no certificate stores. */
 export const NO_STORES: readonly string[] = ['CRL', 'Request', 'KEYS'];
 
-/** There is only the store that fits. Whom to trust with all that he issues, the user decides all the same. */
+/** Whether the certificate goes into `bestStore` without a question. The user must always decide about root certificates. */
 const hasNoChoice = ({ bestStore, certificate }: StoreProposal, section: string): boolean =>
   NO_STORES.includes(section) && bestStore !== 'ROOT' && !certificate.isSelfSigned;
 
@@ -129,7 +126,7 @@ export type ImportAnswer = Pick<CertificateImportParams, 'store' | 'getBestStore
 
 let giveAnswer: ((answer?: ImportAnswer) => void) | undefined;
 
-/** A question that is still open is taken back. */
+/** Shows a question and returns the answer. If another question is still open, that one is cancelled. */
 const ask =
   (question: ImportQuestion): AppThunk<Promise<ImportAnswer | undefined>> =>
   (dispatch) => {
@@ -146,7 +143,7 @@ const endQuestion =
     }
   };
 
-/** For the dialog: it stays until the import has ended or asks again. Nothing gives the import up. */
+/** Called by the dialog, which stays open until the import ends or asks again. Without `answer`, the import is cancelled. */
 export function answerImport(answer?: ImportAnswer): void {
   const give = giveAnswer;
   giveAnswer = undefined;
@@ -160,7 +157,7 @@ const nameOf = ({ itemType, certificate }: ImportedObject): string => {
   return itemType === 'crl' ? `список отзыва ${name}` : name;
 };
 
-/** What goes to another section than the one on the screen without a question would seem not to have come in at all. */
+/** Reports an import into a section that is not open, because the user would not see it in the list. */
 const tellUnseen =
   (
     route: string,
@@ -181,7 +178,7 @@ const tellUnseen =
     else if (itemType === 'pfx' && section !== 'MyAll') told('Импортирован pfx-контейнер');
   };
 
-/** A file may hold more than the user has thought of. */
+/** Reports other certificates and CRLs from the same file, which the user may not expect. */
 const tellOthers =
   (route: string, { others = [] }: ImportedFile): AppThunk =>
   (dispatch) => {

@@ -10,7 +10,7 @@ import { certificatesActions } from './certificatesSlice';
 import { loadCertificatesWithStatuses } from './loadCertificatesWithStatuses';
 import { removeChosenCertificates } from './removeChosenCertificates';
 
-/** Failures are told in the tab of `route`, as in all that follows. */
+/** Loads the list of key containers. Here and in the functions below, errors are shown in the tab `route`. */
 export const loadContainers =
   (route: string, { isAsked = false } = {}): AppThunk<Promise<void>> =>
   async (dispatch) => {
@@ -26,7 +26,7 @@ export const loadContainers =
     }
   };
 
-/** Puts the certificate that lies in a container among the personal ones. */
+/** Adds the certificate of a key container to the user's own certificates. */
 export const installFromContainer = (route: string, { name }: KeyContainer): AppThunk<Promise<void>> =>
   withFailureNotice(route, async (dispatch) => {
     dataOf(await invokeBackend('installCertificateFromContainer', name));
@@ -35,10 +35,7 @@ export const installFromContainer = (route: string, { name }: KeyContainer): App
     await dispatch(loadCertificatesWithStatuses({ isUpdateNeeded: true }));
   });
 
-/**
- * Deletes a private key for good; on request then the certificate for it, which stays when the key does. What could not be
- * removed stays listed.
- */
+/** Permanently deletes a private key and, with `isCertificateToo`, its certificate. If the key stays, so does the certificate. */
 export const removeContainer = (
   route: string,
   { id, name, certificate }: KeyContainer,

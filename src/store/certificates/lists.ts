@@ -27,7 +27,7 @@ export const isInSection =
   ({ type, category }: PkiItem): boolean =>
     section === 'CRL' ? type === 'CRL' : type !== 'CRL' && CATEGORIES[section].includes(category ?? '');
 
-/** Those whose owner or, of a revocation list, whose issuer is searched for. */
+/** Filters certificates by owner, and CRLs by issuer. */
 function named(items: readonly PkiItem[], text: string | undefined): readonly PkiItem[] {
   const holds = textFinder(text ?? '');
   return items.filter((item) =>
@@ -35,14 +35,14 @@ function named(items: readonly PkiItem[], text: string | undefined): readonly Pk
   );
 }
 
-/** Of one owner the newest certificate comes first either way: what goes down is turned round as a whole. */
+/** Puts the newest certificate of an owner first in both directions, although `sortList` reverses the whole list for "DESC". */
 function sorted<T>(data: readonly T[], sort: SortParams | undefined): readonly T[] {
   if (!sort) return data;
   const inOrder = sort.sortDirection === 'DESC' ? data.toReversed() : data;
   return sortList({ ...sort, sortBy: sort.sortBy as keyof T, data: inOrder });
 }
 
-/** What the certificates screen lists, in its order. */
+/** Rows of the certificates screen, in the order shown. */
 export const selectSortedCertificates = createSelector(
   [
     ({ certificate }: RootState) => certificate.userCertsList,
@@ -56,7 +56,7 @@ export const selectSortedCertificates = createSelector(
   },
 );
 
-/** What a button above the list acts on: what is ticked, or else the current row. */
+/** Ticked rows of the certificates screen, or else the selected one. */
 export const selectCheckedCertificates = createSelector(
   [
     selectSortedCertificates,
@@ -66,21 +66,21 @@ export const selectCheckedCertificates = createSelector(
   ({ certs }, ticked, selected): readonly PkiItem[] => chosenRows(certs, ticked, selected),
 );
 
-/** Keys of the present standard, of 256 and 512 bits. */
+/** Public key algorithms of GOST R 34.10-2012, with 256 and 512 bits. */
 export const PRESENT_KEYS = ['1.2.643.7.1.1.1.1', '1.2.643.7.1.1.1.2'];
 
-/** Files and letters can be encrypted for no other. */
+/** Whether files and letters can be encrypted for this kind of key. */
 export const hasPresentKey = ({ publicKeyAlgorithm = '' }: PkiItem): boolean =>
   PRESENT_KEYS.includes(publicKeyAlgorithm);
 
-/** Many people have a certificate for signatures and another one for encryption: a check tells which is which. */
+/** False if a check has found that the certificate is for signing only. Many people have another one for encryption. */
 export const selectIsForEncryption = ({ certificate }: RootState, { hash = '' }: PkiItem): boolean =>
   !certificate.notForEncryption[hash];
 
-/** One's own certificate may have come among those of others, too. */
+/** Removes duplicates: the user's own certificate may also be among those of other people. */
 const eachOnce = (items: readonly PkiItem[]): readonly PkiItem[] => addCertificates([], items);
 
-/** Certificates to sign with, and those that files can be encrypted for, by the owner's name. */
+/** Certificates of the given stores with a supported key, sorted by owner. */
 const selectUsable = (categories: readonly string[], needsKey: boolean) =>
   createSelector([({ certificate }: RootState) => certificate.userCertsList], (items) =>
     sortList({
@@ -107,11 +107,11 @@ const needsPrivateKey = (typeOperation: string): boolean =>
 
 const BY_OWNER: SortParams = { sortBy: 'subjectFriendlyName', sortDirection: 'ASC' };
 
-/** The panel for choosing certificates has one order; that of a tab may be about a column of its own list. */
+/** Always sorts by owner, because the tab may be sorted by a column that the panel for choosing certificates lacks. */
 export const pickerOrder = (sort: SortParams | undefined): SortParams =>
   sort?.sortBy === BY_OWNER.sortBy ? sort : BY_OWNER;
 
-/** What the panel for choosing certificates offers. `route` is that of the tab that asks. */
+/** Certificates that the panel for choosing certificates offers. `route` is the tab that has opened it. */
 export const selectPickerCertificates = createSelector(
   [
     ({ certificate }: RootState) => certificate.userCertsList,
@@ -148,7 +148,7 @@ export const selectSortedContainers = createSelector(
   },
 );
 
-/** What a button above the containers acts on; `route` is that of the tab that shows them. */
+/** Ticked key containers, or else the selected one. `route` is the tab that lists them. */
 export const selectCheckedContainers = createSelector(
   [
     selectSortedContainers,
@@ -168,7 +168,7 @@ export const selectCertificatesByCategories = createSelector(
     items.filter(({ type, category }) => type !== 'CRL' && category && categories.includes(category)),
 );
 
-/** What the form of an allowed web service offers. */
+/** Choices in the form for a trusted web service. */
 export const selectPersonalCertificatesForTrustedService = createSelector(
   [
     (state: RootState) => selectCertificatesByCategories(state, 'MY'),

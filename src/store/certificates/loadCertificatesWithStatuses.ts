@@ -15,10 +15,7 @@ let latestLoad = 0;
 let latestStart = 0;
 let latestCheck = 0;
 
-/**
- * Lists what the stores hold at once, then checks each certificate and shows its status as it becomes known: those in view
- * first. Another load ends the checks of this one.
- */
+/** Lists all certificates, then checks them one by one, starting with the open section. A later load stops these checks. */
 export const loadCertificatesWithStatuses =
   ({ isUpdateNeeded = false } = {}): AppThunk<Promise<void>> =>
   async (dispatch) => {
@@ -58,30 +55,30 @@ const checkListed =
     return dispatch(checkCertificates(inOrder, isLatest));
   };
 
-/** The stores changed at this time: after changes of its own the window has begun to load certificates by then. */
+/** The stores changed at the time `at`. No load is needed if one has started since, as after changes made in this window. */
 export const loadChangedCertificates =
   (at: number): AppThunk<unknown> =>
   (dispatch) => {
     dispatch(certificatesActions.setStoresChangedAt(at));
-    // The computer's clock may have been set back since.
+    // If the clock was set back, `latestStart` is in the future and cannot be compared.
     if (at >= latestStart || latestStart > Date.now()) return dispatch(loadCertificatesWithStatuses());
   };
 
-/** Reads the stores anew, as they may have been changed by other programs. One that is under way is enough. */
+/** Reads the stores again, because other programs may have changed them. Does nothing if that is already under way. */
 export const refreshCertificates = (): AppThunk => (dispatch, getState) => {
   if (!getState().certificate.isCertLoading)
     void dispatch(loadCertificatesWithStatuses({ isUpdateNeeded: true }));
 };
 
-/** Whether a certificate's time has begun or ended since the last check. */
+/** Whether a certificate has expired or become valid since the last check. */
 const isOtherNow = ({ status, notBefore, notAfter }: PkiItem): boolean =>
   status
     ? notAfter !== undefined && isPast(notAfter)
     : notBefore !== undefined && isPast(notBefore) && +new Date(notBefore) > latestCheck;
 
 /**
- * Checks the certificates again every hour, as anybody may be revoked, and as soon as the time of one has begun or ended. Now and then,
- * whatever else is shown that rests on certificates is looked at anew, as after a change of the stores.
+ * Checks all certificates every hour, and as soon as one expires or becomes valid. Every few hours, also renews
+ * `storesChangedAt`, so that signatures are checked again.
  */
 export const watchCertificates = (): AppThunk => (dispatch, getState) => {
   let latestLook = Date.now();

@@ -13,14 +13,14 @@ import { forgetServiceCertificates } from '../webApi/allowedServices';
 const USED = ['MY', 'AddressBook'];
 
 /**
- * Removes certificates from their stores, on request with their private keys: both or neither. Then everybody who uses them
- * lets go of them. Takes revocation lists, too. Failures are told in the tab of `route`.
+ * Removes certificates and CRLs from their stores, and from profiles, web services and mail accounts that use them. With
+ * `isKeyToo`, the private key is deleted as well; if that fails, the certificate stays. Errors are shown in the tab `route`.
  */
 export const removeChosenCertificates =
   (route: string, certificates: readonly PkiItem[], isKeyToo = false): AppThunk<Promise<void>> =>
   async (dispatch) => {
     const removed: PkiItem[] = [];
-    // All at once, and what follows from it after the last: in each pause the window reads thousands of others anew.
+    // All at once, with everything else at the end: in each pause the window would reload all certificates.
     await Promise.all(
       certificates.map(async (certificate) => {
         try {

@@ -5,10 +5,10 @@ import type { PkiItem } from '../../types/pkiItem';
 import type { RootState } from '../state';
 import { initialCertificatesState } from './certificatesState';
 
-/** When a contact or profile was saved with the certificate, nobody may have been able to tell what it is worth. */
+/** Overwrites the flag that a contact or profile may have stored, because the status is now known. */
 const KNOWN = { isUnproven: false };
 
-/** Each record has one other that says that it has expired: views that show it are not drawn anew for nothing. */
+/** Cache of expired certificates with their new status. Views are not rendered again if they get the same object. */
 const expired = new WeakMap<PkiItem, PkiItem>();
 
 function asOfNow(certificate: PkiItem): PkiItem {
@@ -25,7 +25,7 @@ function asOfNow(certificate: PkiItem): PkiItem {
   return known;
 }
 
-/** One record as long as its verdict is the same, for the same reason. */
+/** Cache of certificates with their new status, as long as status and reason are the same. */
 const judged = new WeakMap<PkiItem, PkiItem>();
 
 function asKnownElsewhere({ verdictsElsewhere }: RootState['certificate'], certificate: PkiItem): PkiItem {
@@ -40,9 +40,7 @@ function asKnownElsewhere({ verdictsElsewhere }: RootState['certificate'], certi
 
 const missing = new WeakMap<PkiItem, PkiItem>();
 
-/**
- * One that has to be imported before it can be used. Of some in profiles from an earlier installation not even the owner is known.
- */
+/** Marks a certificate that has to be imported first. Some profiles of earlier versions do not even have its owner. */
 function asMissing(certificate: PkiItem): PkiItem {
   const { subjectFriendlyName: owner, category } = certificate;
   const section = category === 'MY' ? 'Личные сертификаты' : 'Других пользователей';
@@ -61,8 +59,8 @@ const isNameless = ({ id, subjectFriendlyName, x509 }: PkiItem): boolean =>
   Boolean(id) && subjectFriendlyName === undefined && x509 === undefined;
 
 /**
- * A certificate that was chosen earlier, with what is known of it now: profiles and contacts keep it as it was on the day
- * on which they were saved, and it may have expired since its last check.
+ * Returns a certificate with its present status. Profiles and contacts store the status of the day when they were saved, and the
+ * certificate may have expired since its last check.
  */
 export const withCurrentStatus = (
   { certificate }: Pick<RootState, 'certificate'>,
@@ -74,14 +72,14 @@ export const withCurrentStatus = (
   );
 
 /**
- * Earlier versions have kept certificates in contacts and profiles without their text. Of one that is not in the store there is nothing
- * to work with; before the store has been read, nobody can tell.
+ * Whether the certificate has to be imported before it can be used: earlier versions stored only its name in contacts and
+ * profiles. False until the store has been read.
  */
 export const isNotInStore = ({ certificate }: Pick<RootState, 'certificate'>, kept: PkiItem): boolean =>
   !kept.x509 &&
   certificate.userCertsList !== initialCertificatesState.userCertsList &&
   !findCertificate(certificate.userCertsList, kept);
 
-/** What `withCurrentStatus` says, for a certificate that a contact or profile keeps: it may have to be imported first. */
+/** Like `withCurrentStatus`, but also marks certificates that have to be imported first. */
 export const asKeptNow = (state: Pick<RootState, 'certificate'>, kept: PkiItem): PkiItem =>
   isNotInStore(state, kept) ? asMissing(kept) : withCurrentStatus(state, kept);

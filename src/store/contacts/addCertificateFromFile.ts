@@ -4,7 +4,9 @@ import { tabKey } from '../user/routes';
 import { withFailureNotice } from '../user/withFailureNotice';
 import { contactsActions } from './contactsSlice';
 
-/** Adds the certificate of a file to the contact that a tab writes; it goes into no store. */
+/**
+ * Adds a certificate from a file to the contact that is edited in the tab `route`. The certificate is not imported into a store.
+ */
 export const addCertificateFromFile = (route: string): AppThunk<Promise<void>> =>
   withFailureNotice(route, async (dispatch) => {
     const certificate = await requestMain('requestCertificateFromFile', { addFromContacts: true });

@@ -8,20 +8,19 @@ import { CONTACTS_ROUTE } from './contactLists';
 import { contactsActions } from './contactsSlice';
 import { type AddressBook, BUILT_IN_BOOK } from './contactsState';
 
-/** Holds the chosen address book of whatever kind. */
+/** Setting for the chosen address book. Despite its name, it may be of any type. */
 const PARAM = 'ldapAddressBook';
 
 export const isSameBook = (a: AddressBook, b: AddressBook): boolean => a.type === b.type && a.id === b.id;
 
 export interface NamedBook extends AddressBook {
   readonly name: string;
-  /** Of a directory or account. */
+  /** Only for LDAP directories and CardDAV accounts. */
   readonly serverUrl?: string;
   /** The last update has failed. */
   readonly hasFailed?: boolean;
 }
 
-/** All address books: local ones, directories, accounts. */
 export const selectAddressBooks = createSelector(
   [
     ({ contacts }: RootState) => contacts.localAddressBooks,
@@ -44,7 +43,7 @@ export const selectAddressBooks = createSelector(
   },
 );
 
-/** Of the chosen address book; that of the built-in one when it has gone. */
+/** Name of the chosen address book, or of the built-in one if the chosen one is deleted. */
 export const selectBookName = (state: RootState): string =>
   selectAddressBooks(state).find((book) => isSameBook(book, state.contacts.choosedAdressBook))?.name ||
   'Контакты';
@@ -65,14 +64,14 @@ function readBook(text: string | undefined): AddressBook | undefined {
   }
 }
 
-/** What was chosen before the program was closed. */
+/** Chooses the address book that was chosen when the program was closed. */
 export const restoreAddressBook = (): AppThunk<Promise<void>> => async (dispatch) => {
-  // A failure has been journalled: the built-in book is there always.
+  // Errors are already in the journal. The built-in address book stays chosen.
   const book = readBook(await loadUserParam(PARAM).catch(() => undefined));
   if (book) dispatch(contactsActions.changeAdressBook(book));
 };
 
-/** Shows the built-in book in the place of one that has gone. */
+/** Chooses the built-in address book if the chosen one no longer exists. */
 export const leaveMissingBook = (): AppThunk => (dispatch, getState) => {
   const { choosedAdressBook } = getState().contacts;
   const isThere = selectAddressBooks(getState()).some((book) => isSameBook(book, choosedAdressBook));

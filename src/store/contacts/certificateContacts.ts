@@ -17,7 +17,10 @@ import { openNewContactTab } from './contactTabs';
 import { saveLocalContact } from './saveContact';
 import { contactsInTree } from './treeRows';
 
-/** One owner is written in the form of a new contact, several are imported: the user says where to. */
+/**
+ * Creates contacts for the owners of certificates. A single one opens in the form for a new contact. For several, the import
+ * dialog asks for the address book.
+ */
 export const createContactsFromCertificates =
   (certificates: readonly PkiItem[], parentRoute: string): AppThunk<Promise<void>> =>
   async (dispatch) => {
@@ -56,7 +59,7 @@ const CONTACT_GONE = (): ErrorMsg => ({
   timestamp: timestampOf(),
 });
 
-/** The contact that has the certificate already, among those that a search shows. */
+/** Returns the contact that already has the certificate. Searches only among the contacts that match `searchString`. */
 export const findHolder =
   (certificate: PkiItem, searchString: string): AppThunk<ContactEntry | undefined> =>
   (_, getState) => {
@@ -67,7 +70,7 @@ export const findHolder =
     return shown.find(({ certificates }) => certificates?.some((one) => isSameCertificate(one, certificate)));
   };
 
-/** Gives the certificate to a contact, who keeps all others. */
+/** Adds the certificate to those of a contact. */
 export const bindCertificate =
   (
     route: string,
@@ -75,7 +78,7 @@ export const bindCertificate =
     certificate: PkiItem,
   ): AppThunk<Promise<void>> =>
   async (dispatch) => {
-    // The reason of a verdict is for those who look at it now.
+    // `reason` explains the current verdict and is never stored.
     const { reason: _, ...bound } = certificate;
     await dispatch(
       withFailureNotice(route, async () => {

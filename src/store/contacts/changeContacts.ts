@@ -13,7 +13,7 @@ import { reloadCardDavContacts } from './loadContacts';
 
 const { local, LDAP, cardDav } = AddressBookType;
 
-/** What is done to contacts is done in their own source. One that fails is told, and those after it stay as they were. */
+/** Calls `work` for the contacts of each source in turn. If one fails, shows the error, skips the others and returns false. */
 const inEachSource =
   (
     ids: readonly string[],
@@ -32,7 +32,7 @@ const inEachSource =
     }
   };
 
-/** `route` is that of the tab that tells how many there were. */
+/** Moves contacts to the basket, or restores them. A notice in the tab `route` shows how many. */
 export const changeContactsBasketState =
   (route: string, ids: readonly string[], isInTheBasket: boolean): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
@@ -61,7 +61,7 @@ export const changeContactsBasketState =
     dispatch(notifySuccess(route, { title: `${title}${ids.length}`, operation: 'Корзина контактов' }));
   };
 
-/** A server may refuse some of the contacts alone: what is left is read anew. */
+/** If the server deletes only some of the contacts, reloads the remaining ones. */
 const deleteFromAccounts =
   (ids: readonly string[]): AppThunk<Promise<void>> =>
   async (dispatch) => {
@@ -87,7 +87,9 @@ export const deleteContacts =
     );
   };
 
-/** Only local contacts lie in groups. `route` is that of the tab that tells how many others have stayed where they were. */
+/**
+ * Moves local contacts to a group. Other contacts cannot be in groups, so a notice in the tab `route` shows how many were moved.
+ */
 export const moveContactsToGroup = (
   route: string,
   ids: readonly string[],

@@ -2,18 +2,18 @@ import { readStoredList } from '../../shared/contacts/localContacts';
 import { getObjectEntries } from '../../shared/objects';
 import type { ContactEntry } from './contactsState';
 
-/** One column of the table of contacts, in the form in which it is stored. */
+/** A column of the contacts table, as it is stored. */
 export interface ContactColumn {
   readonly id: number;
-  /** Its place; the list is sorted by it. */
+  /** Position of the column, starting at 1. The list is sorted by it. */
   readonly order: number;
   readonly name: ContactField;
-  /** Shown where columns are chosen. */
+  /** Shown in the dialog where the user chooses columns. The table has shorter headings. */
   readonly title: string;
   readonly checked: boolean;
   /** The same as `name`. */
   readonly dataKey: ContactField;
-  /** Equal to `minWidth` for as long as the column shares the room with others. */
+  /** In pixels. If equal to `minWidth`, the column has no fixed width and shares the free space with others. */
   readonly width: number;
   readonly minWidth: number;
 }
@@ -34,7 +34,7 @@ export type ContactField = keyof ContactEntry &
     | 'postIndex'
   );
 
-/** In the order in which they begin. */
+/** All columns, in their default order. */
 const COLUMNS: Readonly<Record<ContactField, readonly [title: string, minWidth: number, checked?: boolean]>> =
   {
     name: ['Имя', 250, true],
@@ -65,8 +65,8 @@ export const DEFAULT_COLUMNS: readonly ContactColumn[] = getObjectEntries(COLUMN
 );
 
 /**
- * The columns as the user has arranged them. Those that the program did not know yet when they were stored follow; nothing
- * when none of the stored ones is known.
+ * Reads the columns as the user has arranged them, and appends those that are new in this version. Returns undefined if no stored
+ * column is known.
  */
 export function readColumns(text: string | undefined): readonly ContactColumn[] | undefined {
   const stored = readStoredList<Partial<ContactColumn> | null>(text) ?? [];
@@ -82,7 +82,7 @@ export function readColumns(text: string | undefined): readonly ContactColumn[] 
   return [...known, ...added].map((one, index) => ({ ...one, order: index + 1 }));
 }
 
-/** Puts the column at the place of another; the two change places. */
+/** Swaps the positions of two columns, given by their ids. */
 export function swapColumns(
   columns: readonly ContactColumn[],
   moved: number,
@@ -99,8 +99,8 @@ export function swapColumns(
 }
 
 /**
- * Takes over the widths that the user has given to columns; the others share the room. A column at its least width has
- * one pixel more: it still has a width of its own.
+ * Sets the widths that the user has chosen; all other columns share the free space. A chosen width is at least `minWidth` + 1,
+ * because `minWidth` itself means that the column has no fixed width.
  */
 export const withWidths = (
   columns: readonly ContactColumn[],

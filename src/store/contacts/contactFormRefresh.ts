@@ -6,13 +6,16 @@ import type { AppThunk } from '../state';
 import { selectContact } from './contactLists';
 import { contactsActions } from './contactsSlice';
 
-/** What a tab has added. A certificate from a file replaces the record that only names it, so records are compared, not thumbprints. */
+/**
+ * Returns the certificates that the user has added in the form. Compares objects instead of thumbprints, because a certificate
+ * from a file may replace an incomplete record of the same certificate.
+ */
 export const addedCertificates = (
   begun: readonly PkiItem[],
   chosen: readonly PkiItem[],
 ): readonly PkiItem[] => chosen.filter((one) => !begun.includes(one));
 
-/** What a tab has added and taken away, done to the certificates that the contact has by now. */
+/** Applies what the user has changed in the form, from `begun` to `chosen`, to `now`, the current certificates of the contact. */
 export function changedCertificates(
   now: readonly PkiItem[],
   begun: readonly PkiItem[],
@@ -22,7 +25,7 @@ export function changedCertificates(
   return addCertificates(withoutCertificates(now, removed), addedCertificates(begun, chosen));
 }
 
-/** Lists hold no photos, and a form is no other one because its contact went to the basket. */
+/** Ignores the photo, which lists do not contain, and whether the contact is in the basket. */
 const isSame = (begun: Partial<LocalContact>, now: Partial<LocalContact>): boolean =>
   isAlike(
     { ...begun, photo: undefined, isInTheBasket: undefined },
@@ -30,9 +33,8 @@ const isSame = (begun: Partial<LocalContact>, now: Partial<LocalContact>): boole
   );
 
 /**
- * Others change contacts too: another device, a colleague, a merge, a second form. Every open form shows what its contact is
- * now, beside what was typed; saved from an old form, their changes would be undone. `keptInstead` has the id of the contact
- * that each merged one has become a part of.
+ * Updates open forms whose contacts have changed elsewhere, or else saving them would undo that change. The user's input stays.
+ * `keptInstead` maps the id of each merged contact to the contact that replaces it.
  */
 export const renewForms =
   (keptInstead: ReadonlyMap<string, string> = new Map()): AppThunk =>
@@ -44,7 +46,7 @@ export const renewForms =
       dispatch(
         contactsActions.changeContactDraft({
           index,
-          // Whoever saves a contact that went to the basket since the form was opened takes it out again.
+          // Keep the old `isInTheBasket`: if the contact was moved to the basket since, saving the form restores it.
           contact: { ...now, photo: now.photo ?? begun.photo, isInTheBasket: begun.isInTheBasket },
           certificates: changedCertificates(now.certificates ?? [], begun.certificates ?? [], certificates),
         }),

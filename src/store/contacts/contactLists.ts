@@ -17,11 +17,11 @@ const BY_NAME: SortParams = { sortBy: 'name', sortDirection: 'ASC' };
 
 const { local, LDAP, cardDav } = AddressBookType;
 
-/** The contact of an id, of whatever source; also one in the basket. */
+/** Returns a contact of any source, even if it is in the basket. */
 export const selectContact = ({ contacts }: RootState, id: string): ContactEntry | undefined =>
   contacts.contacts[contactType(id)][id];
 
-/** The account when it takes contacts from here; it may have been removed, or only give them. */
+/** Returns the CardDAV account if contacts can be uploaded to it. Undefined if it is deleted or set to download only. */
 export const selectWritableAccount = (
   { contacts }: RootState,
   accountId: number | undefined,
@@ -30,7 +30,7 @@ export const selectWritableAccount = (
     ({ id, syncOrder }) => id === accountId && syncOrder !== SyncOrder.downLoad,
   );
 
-/** People of a directory cannot be changed here, nor those of an account that is only read. */
+/** Whether the contact can be edited. Contacts of LDAP directories and of download-only accounts cannot. */
 export const isWritable = (
   { cardDavAdressBooks }: ContactsState,
   { type, adressBookId }: ContactEntry,
@@ -43,15 +43,18 @@ export const isWritable = (
 
 export type Groups = Pick<ContactsState, 'localAddressBooks' | 'nestedGroups' | 'groupByContact'>;
 
-/** The address book or group itself; the built-in book in the place of one that is not there. */
+/** Returns `group`, or 0 for the built-in address book if the group or address book no longer exists. */
 export const presentGroup = ({ localAddressBooks, nestedGroups }: Groups, group: number): number =>
   nestedGroups[group] || localAddressBooks.some((book) => book.id === group) ? group : 0;
 
-/** Where a local contact lies. */
+/** Returns the id of the group or address book that contains a local contact. */
 export const groupOfContact = (groups: Groups, id: string): number =>
   presentGroup(groups, groups.groupByContact[id] ?? 0);
 
-/** The local address book or group on the screen: whatever is new goes there. */
+/**
+ * Id of the local address book or group that is shown, the default place for new contacts. 0, the built-in book, while a
+ * directory or account is shown.
+ */
 export const selectShownGroup = ({ contacts: { place, choosedAdressBook } }: RootState): number => {
   if (choosedAdressBook.type !== local) return 0;
   return place.kind === 'group' ? place.id : choosedAdressBook.id;
@@ -65,12 +68,12 @@ const select =
 const everybody = (contacts: ContactsState['contacts']): readonly ContactEntry[] =>
   [LDAP, cardDav, local].flatMap((type) => Object.values(contacts[type]));
 
-/** Everybody who is known, from all address books; those in the basket are left out. */
+/** The contacts of all address books, without those in the basket. */
 export const selectKeptContacts = createSelector([select('contacts')], (contacts) =>
   everybody(contacts).filter(({ isInTheBasket }) => !isInTheBasket),
 );
 
-/** What the left side of the screen has chosen. A contact in the basket is listed there alone. */
+/** The contacts of the place that is chosen in the side bar. Contacts in the basket are only shown there. */
 export const selectContactsByCategory = createSelector(
   [
     select('contacts'),
@@ -97,7 +100,7 @@ export const selectContactsByCategory = createSelector(
   },
 );
 
-/** Everybody in the local address books, for panels in which contacts are chosen. */
+/** All local contacts, sorted by name, for panels where the user chooses contacts. */
 export const selectRecipientCandidates = createSelector([select('contacts')], (contacts) =>
   sortList({
     sortBy: 'fullName',
@@ -109,7 +112,7 @@ export const selectRecipientCandidates = createSelector([select('contacts')], (c
 const fieldOf = (sortBy: string): keyof ContactEntry =>
   sortBy === 'name' ? 'fullName' : (sortBy as keyof ContactEntry);
 
-/** Sorted before it is searched: a new search then takes no time. */
+/** Sorts all contacts before the search is applied, so that a new search does not sort them again. */
 const selectInOrder = createSelector(
   [selectContactsByCategory, ({ user }: RootState) => user.sortParams[CONTACTS_ROUTE]],
   (data, sort: SortParams | undefined) => {
@@ -128,7 +131,7 @@ interface SearchedTexts {
   readonly phones: readonly string[];
 }
 
-/** Of many thousands of people the texts are prepared once, not for every letter that is typed. */
+/** Cache of normalized texts. Without it, each typed character would normalize the texts of many thousands of contacts again. */
 const searchedTexts = new WeakMap<ContactEntry, SearchedTexts>();
 
 function textsOf(contact: ContactEntry): SearchedTexts {
@@ -151,7 +154,7 @@ function textsOf(contact: ContactEntry): SearchedTexts {
   return texts;
 }
 
-/** Finds people by their names, whose parts may be typed in any order, and by all their addresses and phones. */
+/** Returns a filter for contacts. It finds words of the name in any order, addresses, phones, organization and job title. */
 export function contactFinder(text: string): (contact: ContactEntry) => boolean {
   const wanted = foldText(text);
   const words = wanted.split(' ');
@@ -166,7 +169,7 @@ export function contactFinder(text: string): (contact: ContactEntry) => boolean 
   };
 }
 
-/** What the table of contacts shows. */
+/** The contacts in the table, sorted and filtered by the search text. */
 export const selectSortedContacts = createSelector(
   [selectInOrder, ({ user }: RootState) => user.searchString[CONTACTS_ROUTE]],
   (contacts, text) => {
@@ -175,7 +178,7 @@ export const selectSortedContacts = createSelector(
   },
 );
 
-/** What a button above the list acts on: what is ticked, or else the current row. */
+/** The contacts that toolbar buttons act on: the ticked ones, or else the selected one. */
 export const selectChosenContacts = createSelector(
   [selectSortedContacts, select('checkedContactsIds'), select('selectedContactId')],
   ({ contacts }, ticked, selected): readonly ContactEntry[] => chosenRows(contacts, ticked, selected),

@@ -11,7 +11,7 @@ import { userActions } from '../user/userSlice';
 import { groupOfContact, selectContact, selectWritableAccount } from './contactLists';
 import { contactsActions } from './contactsSlice';
 
-/** The only ways into the tabs of contacts. */
+/** Always open the tabs of contacts with these functions, because they create the drafts that the forms need. */
 
 export const openContact =
   (id: string): AppThunk =>
@@ -21,7 +21,7 @@ export const openContact =
     dispatch(userActions.createNewTab({ route, label: 'Контакты', parentRoute }));
   };
 
-/** A tab that is open already is only shown: what was typed there stays. */
+/** Opens the form for a contact. If it is already open, shows that tab with the user's changes. */
 export const editContact =
   (id: string): AppThunk =>
   (dispatch, getState) => {
@@ -30,7 +30,7 @@ export const editContact =
     if (!contact || contactType(id) === AddressBookType.LDAP) return;
     const { name, certificates } = contact;
     const route = fullRoute('/editContact/:index', id);
-    // The draft of a tab that has just closed is still there, with what the contact was before.
+    // Check for the tab, not for its draft: the draft of a closed tab exists a little longer and may be outdated.
     if (!state.user.userTabs.some((tab) => tab.route === route)) {
       const groupId = groupOfContact(state.contacts, id);
       dispatch(
@@ -48,12 +48,12 @@ export const editContact =
   };
 
 export interface NewContact {
-  /** What is known of the person. */
+  /** Initial values of the form. */
   readonly contact?: Partial<LocalContact>;
   readonly certificates?: readonly PkiItem[];
-  /** The local address book or group that the form begins with. */
+  /** Local address book or group that is chosen at first. */
   readonly groupId?: number;
-  /** Shown again when the tab is closed; the tab that is shown now when left out. */
+  /** Tab to show after this one is closed; by default the current one. */
   readonly parentRoute?: string;
 }
 

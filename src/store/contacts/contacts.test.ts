@@ -15,13 +15,13 @@ import { reloadCardDavContacts, toEntry } from './loadContacts';
 import { saveEditedContact } from './saveContact';
 import { treeRows } from './treeRows';
 
-/** What an account has of Майя by now. */
+/** What the CardDAV account contains for Майя now. */
 let ofAccount: Partial<LocalContact> = {};
 let readings = 0;
-/** Happens after the store has been read, before the window has the answer. */
+/** Called after the database is read, but before the window gets the result. */
 let meanwhile = (): unknown => undefined;
 
-/** A server that deletes one of two contacts. */
+/** The server deletes only one of two contacts, and so the request fails. */
 vi.mock('../requests/invokeBackend', () => ({
   invokeBackend: () => Promise.reject([{ title: 'Сервер отказал' }] as unknown as Error),
 }));
@@ -63,7 +63,7 @@ const search = (text: string) => {
   return listed();
 };
 
-/** Book 0 with the groups 1, 2 in 1, and 10; book 5; a directory and an account. */
+/** Address book 0 with the groups 1 and 10, and group 2 inside group 1; address book 5; an LDAP directory and two accounts. */
 beforeEach(() => {
   store = createAppStore([contactsSlice]);
   save(
@@ -98,7 +98,7 @@ beforeEach(() => {
         20: aGroup(20, 21),
         21: aGroup(21, 20),
       },
-      // The group of the fourth has gone.
+      // The group of contact 4 no longer exists.
       groupByContact: { '1.local': 1, '2.local': 2, '3.local': 5, '4.local': 99, '6.local': 1 },
     }),
   );
@@ -114,7 +114,7 @@ describe('the list', () => {
     expect(show({ kind: 'group', id: 1 })).toEqual(['Борис', 'Анна']);
     expect(show({ kind: 'all' })).toEqual(['Борис', 'Глеб', 'Иван', 'Майя', 'Ника', 'Вера', 'Анна']);
     expect(show({ kind: 'basket' })).toEqual(['Ева']);
-    // A damaged store: two groups that lie in each other.
+    // In a damaged database, two groups may contain each other.
     expect(show({ kind: 'group', id: 20 })).toEqual([]);
     store.dispatch(contactsActions.changeAdressBook({ type: cardDav, id: 2 }));
     expect(listed()).toEqual(['Ника']);
@@ -136,7 +136,7 @@ describe('the list', () => {
     await store.dispatch(reloadCardDavContacts());
     expect(selectContact(store.getState(), '1.cardDav')?.name).toBe('Майя Орлова');
 
-    // A later reading may be answered first.
+    // A later read may finish first.
     meanwhile = async () => {
       ofAccount = { name: 'Майя Белова' };
       await store.dispatch(reloadCardDavContacts());
@@ -144,7 +144,7 @@ describe('the list', () => {
     await store.dispatch(reloadCardDavContacts());
     expect(selectContact(store.getState(), '1.cardDav')?.name).toBe('Майя Белова');
 
-    // Each account that has been downloaded has all read anew: they do not have one another do so again and again.
+    // Each downloaded account reloads all contacts. These reloads must not trigger each other again and again.
     readings = 0;
     ofAccount = {};
     await Promise.all(Array.from({ length: 20 }, () => store.dispatch(reloadCardDavContacts())));
@@ -227,7 +227,7 @@ describe('the list', () => {
       return listed();
     };
     expect(update('dc=ru/ou=Отдел')).toEqual(['А', 'Бб']);
-    // The unit has gone: its people would look like nobody at all.
+    // If the folder no longer exists, the whole directory is shown instead of an empty list.
     expect(update('dc=ru/ou=Отдел 2')).toEqual(['А', 'Бб', 'Ввв']);
   });
 
@@ -295,10 +295,10 @@ it('keeps choices and finished merges when duplicates are searched for again', (
     saveMergedContacts([{ group: store.getState().contacts.duplicatesGroup[0]!, contact: merged }]),
   );
   expect(selectContact(store.getState(), '2.local')).toBeUndefined();
-  // The merge has left her alone.
+  // Вера no longer has the shared address, so she is not merged.
   expect(selectContact(store.getState(), '3.local')).toMatchObject({ name: 'Вера' });
 
-  // Meanwhile one contact more has the second address, none the fourth, and two have a new one.
+  // Now address "b" has one more contact, "d" has none, and "e" is new.
   store.dispatch(renewDuplicates({ groups: [group('b', 3, 4, 9), group('c', 5, 6), group('e', 10, 11)] }));
   expect(store.getState().contacts.duplicatesGroup).toMatchObject([
     { email: 'a', mergedId: '1.local', contacts: { length: 2 } },
@@ -374,7 +374,7 @@ it('keeps the columns as the user has arranged them, and none that the table cou
     name: name!.minWidth + 1,
   });
   expect(readColumns(JSON.stringify(moved))).toEqual(moved);
-  // Stored by a program that knew fewer columns.
+  // Stored by an earlier version with fewer columns.
   const older = readColumns(
     JSON.stringify([
       { ...email, order: 1, width: 1 },

@@ -34,8 +34,7 @@ const setAll = <Key extends keyof State>(...keys: readonly Key[]) =>
     for (const key of keys) state[key] = values[key];
   });
 
-/** What was chosen in one list says nothing about the next. */
-function forgetChoice(state: State): void {
+function clearSelection(state: State): void {
   state.selectedContactId = '';
   state.hasLetGo = false;
   state.checkedContactsIds = [];
@@ -43,7 +42,7 @@ function forgetChoice(state: State): void {
 
 function show(state: State, place: ContactsPlace): void {
   state.place = place;
-  forgetChoice(state);
+  clearSelection(state);
 }
 
 function chooseBook(state: State, book: AddressBook): void {
@@ -51,13 +50,13 @@ function chooseBook(state: State, book: AddressBook): void {
   show(state, { kind: 'book' });
 }
 
-/** As they were before the action. Read from the state itself, each of many thousands would be watched for changes. */
+/** The contacts before the current action. `original` avoids Immer's proxies, which are slow for many thousands of contacts. */
 const contactsBefore = (state: State): State['contacts'] =>
   (original(state as Draft<State>) as State).contacts;
 
 type Changes = Readonly<Record<string, Partial<ContactEntry>>>;
 
-/** Gives contacts new records, by their ids; those that have gone are passed over. */
+/** Applies changes to contacts, by their ids. Deleted contacts are skipped. */
 function change(state: State, changes: Changes): void {
   const ids = Object.keys(changes);
   const contacts = { ...contactsBefore(state) };
@@ -75,8 +74,8 @@ function changeBasket(state: State, ids: readonly string[], isInTheBasket: boole
   change(state, Object.fromEntries(ids.map((id) => [id, { isInTheBasket }])));
 }
 
-/** Contacts that have left the list are chosen no longer. */
-function letGo(state: State, ids: readonly string[]): void {
+/** Unticks and deselects contacts that are no longer in the list. */
+function deselect(state: State, ids: readonly string[]): void {
   const gone = new Set(ids);
   state.checkedContactsIds = state.checkedContactsIds.filter((id) => !gone.has(id));
   if (!gone.has(state.selectedContactId)) return;
@@ -99,7 +98,7 @@ export const contactsSlice = createSlice({
   reducers: {
     setContactsLoading: set('isContactsLoading'),
     setRefreshing: set('refreshing'),
-    /** All contacts of one source, in the place of those before. */
+    /** Replaces all contacts of one source. */
     saveContacts: by(
       (
         state: State,
@@ -108,8 +107,8 @@ export const contactsSlice = createSlice({
         const saved = Object.fromEntries(contacts.map((one) => [one.id, one]));
         const before = contactsBefore(state);
         state.contacts = { ...before, [type]: saved };
-        // Others may have deleted some on their server.
-        letGo(
+        // Some contacts may have been deleted on the server.
+        deselect(
           state,
           Object.keys(before[type]).filter((id) => !saved[id]),
         );
@@ -120,7 +119,7 @@ export const contactsSlice = createSlice({
       const before = contactsBefore(state);
       state.contacts = { ...before, [type]: { ...before[type], [id]: contact } };
     }),
-    /** Many at once: each for itself would copy all others. */
+    /** Changes several contacts in one action, because each action copies the list of all contacts. */
     changeContacts: by(change),
     changeInTheBasketStatus: by(
       (
@@ -128,7 +127,7 @@ export const contactsSlice = createSlice({
         { ids, isInTheBasket }: { readonly ids: readonly string[]; readonly isInTheBasket: boolean },
       ) => {
         changeBasket(state, ids, isInTheBasket);
-        letGo(state, ids);
+        deselect(state, ids);
       },
     ),
     deleteContacts: by((state: State, ids: readonly string[]) => {
@@ -138,7 +137,7 @@ export const contactsSlice = createSlice({
         Object.fromEntries(Object.entries(all).filter(([id]) => !gone.has(id))),
       ]);
       state.contacts = Object.fromEntries(contacts) as State['contacts'];
-      letGo(state, ids);
+      deselect(state, ids);
     }),
 
     saveLocalGroups: setAll('localAddressBooks', 'nestedGroups', 'groupByContact'),
@@ -148,7 +147,9 @@ export const contactsSlice = createSlice({
         state.groupByContact = { ...state.groupByContact, ...moved };
       },
     ),
-    /** Its groups go with it. The contacts go to the basket and remember their address book. */
+    /**
+     * Removes an address book or group with its subgroups. The contacts go to the basket, and if restored, to the address book.
+     */
     removeAddressBookAndContactsGroup: by((state: State, id: number) => {
       const { nestedGroups, groupByContact, choosedAdressBook } = state;
       const gone = groupsWithin(id, nestedGroups);
@@ -166,7 +167,7 @@ export const contactsSlice = createSlice({
       const isChosen = choosedAdressBook.type === AddressBookType.local && choosedAdressBook.id === id;
       if (isChosen) chooseBook(state, BUILT_IN_BOOK);
       else if (state.place.kind === 'group' && gone.has(state.place.id)) show(state, { kind: 'book' });
-      else letGo(state, inside);
+      else deselect(state, inside);
     }),
 
     saveLdapAdressBooks: by(
@@ -175,7 +176,7 @@ export const contactsSlice = createSlice({
         state.ldapFolders = ldapFolders;
         const { place, choosedAdressBook } = state;
         if (place.kind !== 'folder') return;
-        // The directory, or the part of it that is wanted, may have lost the unit on the screen.
+        // The folder on the screen may no longer exist in the directory, or be outside the new search base.
         const isThere = ldapFolders.some(
           ({ adressBookId, path }) => adressBookId === choosedAdressBook.id && path === place.path,
         );
@@ -183,7 +184,7 @@ export const contactsSlice = createSlice({
       },
     ),
     saveCardDavAdressBooks: set('cardDavAdressBooks'),
-    /** What came from it goes with it. */
+    /** Removes an LDAP directory or CardDAV account with its contacts. */
     removeRemoteBook: by((state: State, book: AddressBook) => {
       const { contacts, cardDavAdressBooks, ldapAdressBooks, ldapFolders } = original(
         state as Draft<State>,
@@ -216,14 +217,14 @@ export const contactsSlice = createSlice({
     ),
 
     changeAdressBook: by(chooseBook),
-    /** A click on what is shown already changes nothing. */
+    /** Does nothing if the place is already shown, so that the selection stays. */
     showContacts: by((state: State, place: ContactsPlace) => {
       if (JSON.stringify(place) !== JSON.stringify(state.place)) show(state, place);
     }),
     setSelectedContactId: set('selectedContactId'),
     setCheckedContactsIds: set('checkedContactsIds'),
 
-    /** Begins the draft of a tab, or changes it. */
+    /** Changes the draft of a tab, or creates it. */
     changeContactDraft: by(
       (state: State, { index, ...changes }: { readonly index: string } & Partial<ContactDraft>) => {
         const begun = state.drafts[index] ?? { contact: {}, certificates: [], groupId: 0 };
@@ -245,17 +246,17 @@ export const contactsSlice = createSlice({
         };
     }),
 
-    /** Opens the dialog for an import; nothing closes it. */
+    /** Opens the import dialog for a file. `undefined` closes it. */
     setImportedFile: set('importedFile'),
 
     setBoundCertificate: set('boundCertificate'),
 
-    /** Those whom an import has brought. */
+    /** Shows the duplicates that were found during an import. */
     setDuplicatesGroup: by((state: State, groups: readonly DuplicateContactsGroup[]) => {
       state.duplicatesGroup = groups.flatMap(toDuplicates);
       state.hasAllDuplicates = false;
     }),
-    /** What a new search has found. Choices stay, and so does what was merged. */
+    /** Updates the groups of duplicates after a new search. Merged groups and the user's choices are kept. */
     renewDuplicates: by(
       (
         state: State,
@@ -276,7 +277,7 @@ export const contactsSlice = createSlice({
         state.duplicatesGroup = state.hasAllDuplicates ? [...known, ...found.values()] : known;
       },
     ),
-    /** Of the contacts that share an address one is left, with all that they had. Who shares it no longer stays as he is. */
+    /** Replaces each group of duplicates with the merged contact, except contacts that no longer have the shared address. */
     saveMergedContacts: by(
       (state: State, merged: readonly { readonly group: Duplicates; readonly contact: ContactEntry }[]) => {
         const before = contactsBefore(state);
@@ -295,7 +296,7 @@ export const contactsSlice = createSlice({
         for (const id of gone) delete contacts[id];
         for (const { contact } of results.values()) contacts[contact.id] = contact;
         state.contacts = { ...before, [AddressBookType.local]: contacts };
-        letGo(
+        deselect(
           state,
           gone.filter((id) => !contacts[id]),
         );
@@ -323,7 +324,7 @@ export const contactsSlice = createSlice({
   extraReducers: (builder) =>
     builder
       .addCase(deleteTabData, (state, { payload: { route, index } }) => {
-        if (route === 'contacts') forgetChoice(state);
+        if (route === 'contacts') clearSelection(state);
         if (route === 'newContact' || route === 'editContact') delete state.drafts[index];
         if (route === 'searchDuplicates') {
           state.duplicatesGroup = [];
@@ -331,7 +332,7 @@ export const contactsSlice = createSlice({
         }
       })
       .addCase(applySearch, (state, { payload: { route } }) => {
-        if (route === '/contacts') forgetChoice(state);
+        if (route === '/contacts') clearSelection(state);
       }),
 });
 

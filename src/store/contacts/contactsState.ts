@@ -12,16 +12,16 @@ import { type ContactColumn, DEFAULT_COLUMNS } from './columns';
 
 /** A contact of any source, as lists show it. */
 export interface ContactEntry extends LocalContact {
-  /** Tells its source too: "12.local", "5.cardDav", of a directory "7". */
+  /** Row id with an ending for the source: "12.local", "5.cardDav", or just "7" for LDAP. */
   readonly id: string;
   readonly type: AddressBookType;
-  /** The directory or account that it came from; a local contact has a group in its place. */
+  /** Id of the LDAP directory or CardDAV account. Empty for local contacts: see `groupByContact`. */
   readonly adressBookId?: string;
-  /** The path of the directory's unit that the person stands in. */
+  /** LDAP only: path of the folder that contains the person. */
   readonly parent?: string | null;
-  /** Only of people of a directory: when their entry was changed last. */
+  /** LDAP only: when the entry was last changed in the directory. */
   readonly modifyTimeStamp?: string | null;
-  /** Surname first, or what else tells who it is: the text that lists show and sort by. */
+  /** The name with the surname first, or else the organization or e-mail address. Lists show it and sort by it. */
   readonly fullName: string;
 }
 
@@ -32,7 +32,7 @@ export interface AddressBook {
   readonly id: number;
 }
 
-/** What the list shows; all but the first two lie in the chosen address book. */
+/** The place whose contacts are listed. `book`, `group` and `folder` refer to the chosen address book. */
 export type ContactsPlace =
   | { readonly kind: 'all' | 'basket' | 'book' }
   | { readonly kind: 'group'; readonly id: number }
@@ -43,18 +43,18 @@ export interface NestedGroup extends ContactGroup {
   readonly parentId: number;
 }
 
-/** A contact that is being written; kept under the key of its tab. */
+/** Data of the form for a new or edited contact, stored by the key of its tab. */
 export interface ContactDraft {
-  /** What the form began with, or has typed. */
+  /** The stored contact, or the initial values for a new one. The user's input is only in the form itself. */
   readonly contact: Partial<LocalContact>;
   readonly certificates: readonly PkiItem[];
-  /** The local address book or group that it will lie in. */
+  /** Local address book or group where the contact will be saved. */
   readonly groupId: number;
-  /** Where a stored contact lay when the form was opened. */
+  /** The `groupId` of a stored contact when the form was opened. */
   readonly begunGroupId?: number;
-  /** The account that takes a new contact; a local one when left out. */
+  /** CardDAV account where a new contact will be saved. Undefined for a local contact. */
   readonly accountId?: number;
-  /** Made for the form of a new contact, which gets it as its identifier: saved once more, it is still the same one. */
+  /** UID for a new contact, created with the form. If saving fails half-way, a second attempt does not create a duplicate. */
   readonly formId?: string;
 }
 
@@ -62,26 +62,29 @@ export interface ContactDraft {
 export interface Duplicates {
   readonly email: string;
   readonly contacts: DuplicateContactsGroup;
-  /** The others go into this one. */
+  /** Id of the contact into which the others are merged. */
   readonly mainId: number;
-  /** The contact that they have become. */
+  /** Id of the merged contact. Undefined before the merge. */
   readonly mergedId?: string;
-  /** The user has passed them over. */
+  /** The user has chosen not to merge this group. */
   readonly isSkipped?: boolean;
 }
 
-/** A file of contacts that is to be imported. */
+/** A vCard file to import. */
 export interface VCardFile {
-  /** The user chooses one when it is left out. */
+  /** If undefined, the user chooses a file. */
   readonly path?: string;
 }
 
 export interface ContactsState {
   contacts: Readonly<Record<AddressBookType, ContactSet>>;
   isContactsLoading: boolean;
-  /** Address books that are being read anew: a server that is silent keeps only its own one busy. */
+  /**
+   * Address books that are being reloaded, such as "LDAP/1". Each has its own entry, so that a server that does not respond only
+   * blocks its own address book.
+   */
   refreshing: readonly string[];
-  /** Where local contacts lie, by their id; those without an entry lie in the built-in book. */
+  /** Group or address book of each local contact, by its id. Contacts without an entry are in the built-in address book. */
   groupByContact: Readonly<Record<string, number>>;
   /** The built-in book with the id 0 comes first. */
   localAddressBooks: readonly Pick<ContactGroup, 'id' | 'name'>[];
@@ -92,21 +95,21 @@ export interface ContactsState {
 
   choosedAdressBook: AddressBook;
   place: ContactsPlace;
-  /** An empty text when none is selected. */
+  /** Empty if no contact is selected. */
   selectedContactId: string;
-  /** The selected one was deleted: nobody takes its place, or a second click would delete him, too. */
+  /** The selected contact was deleted. No other is selected instead, or else a second click on "delete" would delete that one. */
   hasLetGo: boolean;
   checkedContactsIds: readonly string[];
 
   drafts: Record<string, ContactDraft>;
   duplicatesGroup: readonly Duplicates[];
-  /** Everybody was searched, not only those whom an import has brought. */
+  /** `duplicatesGroup` covers all local contacts, not only those of an import. */
   hasAllDuplicates: boolean;
-  /** Names the run that merges all of them, while it goes on. */
+  /** Id of the running `mergeAllDuplicates`. Undefined if it is not running. */
   mergeRun?: string;
-  /** The dialog for an import is open while there is something. */
+  /** The import dialog is open while this is set. */
   importedFile?: VCardFile;
-  /** The panel that gives a certificate to a contact is open while there is one. */
+  /** The certificate to add to a contact. The panel for that is open while this is set. */
   boundCertificate?: PkiItem;
   columnsSettings: readonly ContactColumn[];
   showRightPanel: boolean;

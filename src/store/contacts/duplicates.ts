@@ -15,7 +15,6 @@ import { renewForms } from './contactFormRefresh';
 
 const ROUTE = '/searchDuplicates';
 
-/** Those that the user has not passed over. */
 export const selectDuplicates = createSelector(
   [({ contacts }: RootState) => contacts.duplicatesGroup],
   (duplicates): readonly Duplicates[] => duplicates.filter(({ isSkipped }) => !isSkipped),
@@ -24,24 +23,24 @@ export const selectDuplicates = createSelector(
 const selectUnmerged = (state: RootState): readonly Duplicates[] =>
   selectDuplicates(state).filter(({ mergedId }) => !mergedId);
 
-/** Shows the groups of duplicates that are known. */
+/** Opens the tab with the duplicates that were already found. */
 export const showDuplicates = () =>
   userActions.createNewTab({ route: ROUTE, label: 'Поиск дубликатов', parentRoute: CONTACTS_ROUTE });
 
-/** Contacts may have been changed since they were found. */
+/** Searches for duplicates again, because contacts may have changed. */
 export const renewDuplicates = (): AppThunk<Promise<void>> =>
   withFailureNotice(CONTACTS_ROUTE, async (dispatch) => {
     dispatch(contactsActions.renewDuplicates({ groups: await loadDuplicates() }));
   });
 
-/** Looks for local contacts that share an e-mail address. */
+/** Searches for local contacts that share an e-mail address, and shows them in a tab. */
 export const openDuplicates = (): AppThunk<Promise<void>> =>
   withFailureNotice(CONTACTS_ROUTE, async (dispatch) => {
     dispatch(contactsActions.renewDuplicates({ groups: await loadDuplicates(), isWhole: true }));
     dispatch(showDuplicates());
   });
 
-/** Nothing comes back when none could be joined. */
+/** Merges the contacts that share each of these addresses. Returns undefined if every merge has failed. */
 const merge = (emails: readonly string[]): AppThunk<Promise<true | undefined>> =>
   withFailureNotice(CONTACTS_ROUTE, async (dispatch, getState) => {
     const wanted = new Set(emails);
@@ -59,23 +58,26 @@ const merge = (emails: readonly string[]): AppThunk<Promise<true | undefined>> =
     );
     dispatch(renewForms(new Map(keptInstead)));
     if (errorMsgs.length > 0) dispatch(notifyFailure(CONTACTS_ROUTE, errorMsgs));
-    // Contacts that have been changed meanwhile are shown as they are now.
+    // Groups that could not be merged may have changed, so search again.
     if (merged.length < groups.length) await dispatch(renewDuplicates());
     return errorMsgs.length < groups.length || undefined;
   });
 
-/** Joins the contacts that share these addresses. */
+/** Merges the contacts that share each of these e-mail addresses. */
 export const mergeDuplicates =
   (emails: readonly string[]): AppThunk<Promise<void>> =>
   async (dispatch) => {
     await dispatch(merge(emails));
-    // Some have come into the group of whom they were joined with.
+    // Merged contacts may have moved to a group of one of their duplicates.
     await dispatch(reloadLocalGroups());
   };
 
 const GROUPS_AT_ONCE = 50;
 
-/** Joins all that the list shows now, until they are done or the tab is closed. Whoever joins it later was never looked at. */
+/**
+ * Merges all groups of duplicates that are listed now, until the tab is closed. Contacts that join the list later are left out,
+ * because the user has not seen them.
+ */
 export const mergeAllDuplicates = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
   const run = uuidv4();
   const isGoingOn = (): boolean => getState().contacts.mergeRun === run;
@@ -87,5 +89,5 @@ export const mergeAllDuplicates = (): AppThunk<Promise<void>> => async (dispatch
   if (isGoingOn()) dispatch(contactsActions.setMergeRun(undefined));
 };
 
-/** What was merged by then stays so. */
+/** Stops `mergeAllDuplicates`. Contacts that are already merged stay so. */
 export const stopMerging = () => contactsActions.setMergeRun(undefined);

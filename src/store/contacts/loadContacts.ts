@@ -28,10 +28,10 @@ import { renewForms } from './contactFormRefresh';
 const { local, LDAP, cardDav } = AddressBookType;
 
 export const toEntry = (type: AddressBookType, contact: LocalContact | LdapContact): ContactEntry => {
-  // A person of a directory has the whole name in one field.
+  // LDAP contacts have the full name in `name`.
   const { surname, name, middleName } = { surname: null, middleName: null, ...contact };
   const names = [surname, name, middleName].filter(Boolean).join(' ');
-  // Earlier versions have left it empty where the first line of a form was.
+  // Earlier versions stored no `email` if the first address field of the form was empty.
   const email = contact.email || contact.emailArr?.find(({ value }) => value)?.value;
   return {
     ...contact,
@@ -45,7 +45,7 @@ export const toEntry = (type: AddressBookType, contact: LocalContact | LdapConta
   };
 };
 
-/** What is shown stays when it cannot be read anew, and the reason is told. */
+/** Returns a thunk that reloads a part of the state. If that fails, the old data stays and a notice shows the error. */
 function reloading<T>(
   replaced: (contacts: ContactsState) => readonly unknown[],
   read: () => Promise<T>,
@@ -64,7 +64,7 @@ const reloadingContacts = (
   load: () => Promise<readonly (LocalContact | LdapContact)[]>,
 ) =>
   reloading(
-    // Nobody changes the people of a directory here, but whoever looks at them has their details read.
+    // LDAP contacts change in the state only when `loadDirectoryDetails` adds details, which needs no second read.
     ({ contacts }) => (type === LDAP ? [] : [contacts[type]]),
     load,
     (found, dispatch) => {
@@ -77,7 +77,7 @@ const reloadingContacts = (
 export const reloadLdapContacts = reloadingContacts(LDAP, loadLdapContacts);
 export const reloadCardDavContacts = reloadingContacts(cardDav, loadCardDavContacts);
 
-/** Local address books with their groups, and who lies in them. */
+/** Reloads the local address books, their groups, and which contacts are in them. */
 export const reloadLocalGroups = reloading(
   ({ localAddressBooks, nestedGroups, groupByContact }) => [localAddressBooks, nestedGroups, groupByContact],
   () => Promise.all([loadLocalAddressBooks(), loadContactGroups(), loadGroupsOfContacts()]),
@@ -108,7 +108,7 @@ export const reloadCardDavAccounts = reloading(
   (accounts, dispatch) => dispatch(contactsActions.saveCardDavAdressBooks(accounts)),
 );
 
-/** Each source by itself: one that fails holds up no other. */
+/** Loads all sources at the same time. If one fails, the others are still loaded. */
 export const loadAllAddressBooks = (): AppThunk<Promise<void>> => async (dispatch) => {
   dispatch(contactsActions.setContactsLoading(true));
   const loads = [
@@ -124,12 +124,12 @@ export const loadAllAddressBooks = (): AppThunk<Promise<void>> => async (dispatc
 
 const certificatesOf = (row: number): ReturnType<typeof loadLdapContactCertificates> =>
   loadLdapContactCertificates(row).catch((errors: unknown) => {
-    // A person without certificates is answered with an empty failure, which is none.
+    // The function rejects with undefined if the person has no certificates.
     if (errors) throw errors;
     return [];
   });
 
-/** Hands on what can be read of somebody; true when his certificates are among that. */
+/** Passes the details of an LDAP contact to `save`. Returns true if they include the certificates. */
 const readDetails = (id: string, save: (details: Partial<ContactEntry>) => void) =>
   withFailureNotice(CONTACTS_ROUTE, async () => {
     const row = contactRowId(id);
@@ -143,14 +143,14 @@ const readDetails = (id: string, save: (details: Partial<ContactEntry>) => void)
       ),
     ]);
     save({ emailArr: emails.map(({ email }) => ({ value: email })), ...sortPhones(phones), ...read });
-    // That they cannot be read is told, and keeps nobody from his number.
+    // Throws if the certificates cannot be read, so that the error is shown. The other details are already saved.
     await reading;
     return true;
   });
 
 /**
- * Lists of a directory hold no certificates: they are read when somebody is looked at, or written to. Gives those whose certificates
- * cannot be read.
+ * Loads the certificates and other details of LDAP contacts, which the contact lists do not contain. Returns the ids of contacts
+ * whose certificates cannot be read.
  */
 export const loadDirectoryDetails =
   (ids: readonly string[]): AppThunk<Promise<readonly string[]>> =>
@@ -162,13 +162,16 @@ export const loadDirectoryDetails =
     const areRead = await Promise.all(
       people.map((id) => dispatch(readDetails(id, (details) => (found[id] = details)))),
     );
-    // The directory may have been read anew meanwhile: nobody keeps what was so before.
+    // If an entry has changed in the directory since the read began, drop its outdated details.
     for (const [id, time] of asked) if (changedAt(id) !== time) delete found[id];
     if (people.length > 0) dispatch(contactsActions.changeContacts(found));
     return people.filter((_, place) => !areRead[place]);
   };
 
-/** No list holds photos. A contact without one stays as it is: thousands would be put in order anew. */
+/**
+ * Loads the photo of a contact, which the contact lists do not contain. If there is none, the state stays unchanged, because each
+ * change sorts thousands of contacts again.
+ */
 export const loadContactPhoto = (id: string): AppThunk<Promise<void>> =>
   withFailureNotice(CONTACTS_ROUTE, async (dispatch) => {
     const photo = await invokeBackend('getContactPhoto', id);

@@ -19,14 +19,14 @@ import {
   reloadLdapContacts,
 } from './loadContacts';
 
-/** Opens the form for one more directory. */
+/** Opens the form for a new LDAP directory. */
 export const addLdapBook = (): AppThunk => (dispatch, getState) => {
   const route = `/addLdapAdressBook/${getState().user.addLdapAdressBookIndex}`;
   dispatch(userActions.createNewTab({ route, label: 'Название книги', parentRoute: CONTACTS_ROUTE }));
   dispatch(userActions.setAddLdapAdressBookIndex());
 };
 
-/** Opens the form for one more account of a contacts server. */
+/** Opens the form for a new CardDAV account. */
 export const addCardDavBook = (): AppThunk => (dispatch, getState) => {
   const route = `/addCardDavAdressBook/${getState().user.addCardDavAdressBookIndex}`;
   dispatch(userActions.createNewTab({ route, label: 'Подключение CardDav', parentRoute: CONTACTS_ROUTE }));
@@ -43,7 +43,7 @@ export const editRemoteBook = ({ type, id, name }: NamedBook) => {
   });
 };
 
-/** Copies the contacts of an account, and tells of a failure at `place`. */
+/** Downloads the contacts of a CardDAV account. Errors are shown at `place`. */
 const downloadAccount =
   (place: NoticePlace, id: number): AppThunk<Promise<void>> =>
   async (dispatch) => {
@@ -61,7 +61,7 @@ const downloadDirectory =
     await Promise.all([dispatch(reloadLdapBooks()), dispatch(reloadLdapContacts())]);
   };
 
-/** Does nothing while the same address book is still being read. */
+/** Calls `read`, unless the same address book is already being reloaded. */
 const refreshing =
   (book: string, read: () => AppThunk<Promise<void>>): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
@@ -75,7 +75,7 @@ const refreshing =
     }
   };
 
-/** Reads all address books anew and asks all servers for theirs. Accounts that only send have nothing to give. */
+/** Reloads all address books and downloads their contacts from all servers. Accounts that are set to upload only are skipped. */
 export const refreshAddressBooks = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
   await dispatch(refreshing('all', loadAllAddressBooks));
   const { ldapAdressBooks, cardDavAdressBooks } = getState().contacts;
@@ -89,10 +89,7 @@ export const refreshAddressBooks = (): AppThunk<Promise<void>> => async (dispatc
   ]);
 };
 
-/**
- * Stores what a form says and then asks the server for its contacts, which may take minutes: the form need not wait. False
- * when nothing could be stored.
- */
+/** Stores an address book and returns whether that succeeded. Its contacts are then downloaded in the background. */
 const savingBook =
   (
     store: () => Promise<number>,
@@ -109,14 +106,17 @@ const savingBook =
     }
   };
 
-/** Whether the contacts of an account are still to come: its last download has failed, was from elsewhere, or there was none. */
+/** Whether contacts must be downloaded: there was no download, the last one failed, or it was from another server or user. */
 async function lacksContacts(id: number, { serverUrl, username }: CardDavAccountForm): Promise<boolean> {
   const account = (await invokeBackend('getCardDavAccounts')).find((one) => one.id === id);
   const isSamePlace = account?.serverUrl === serverUrl && account.username === username;
   return Boolean(account?.syncFailed) || !account?.lastSyncTimestamp || !isSamePlace;
 }
 
-/** Without an id it is a new account. One that works is asked for its contacts when its time has come. */
+/**
+ * Stores a new account, or changes the account with the id `known`. Contacts are downloaded at once only if they are missing,
+ * otherwise by the next automatic sync.
+ */
 export const saveCardDavBook = (account: CardDavAccountForm, known?: number): AppThunk<Promise<boolean>> => {
   let isWaiting = true;
   return savingBook(

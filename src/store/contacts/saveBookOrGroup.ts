@@ -11,7 +11,7 @@ import type { AppThunk } from '../state';
 import { notifyFailure } from '../user/notifyFailure';
 import { reloadLocalGroups } from './loadContacts';
 
-/** A local address book or a group; without an id it is a new one. */
+/** A local address book or group to edit, or a new one if there is no `id`. */
 export type BookTask =
   | { readonly kind: 'book'; readonly id?: number }
   | { readonly kind: 'group'; readonly id?: number; readonly parentId: number };
@@ -20,7 +20,7 @@ interface NamedTask {
   readonly kind: BookTask['kind'];
   readonly id?: number;
   readonly name: string;
-  /** Of a group. */
+  /** Address book or group that contains the group. Not used for address books. */
   readonly parentId: number;
 }
 
@@ -45,7 +45,7 @@ async function send({ kind, id, name, parentId }: NamedTask): Promise<void> {
   throw [refused];
 }
 
-/** False when it has failed, which is told in the tab of `route`. */
+/** Saves an address book or group. Returns false on failure, and shows the error in the tab `route`. */
 export const saveBookOrGroup =
   (route: string, task: NamedTask): AppThunk<Promise<boolean>> =>
   async (dispatch) => {

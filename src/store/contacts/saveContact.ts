@@ -16,18 +16,21 @@ import { contactsActions } from './contactsSlice';
 import { reloadCardDavContacts, toEntry } from './loadContacts';
 import { addedCertificates, changedCertificates, renewForms } from './contactFormRefresh';
 
-/** With its own text: a contact keeps its certificates after they have left the store. */
+/** Adds `x509`, so that the contact keeps the certificate even if it is removed from the store. */
 const withText = async (certificate: PkiItem): Promise<PkiItem> => {
   if (certificate.x509) return certificate;
   try {
     return { ...certificate, x509: await invokeBackend('getCertX509', certificate) };
   } catch {
-    // The certificate had left the store before contacts kept its text: what is known of it stays.
+    // The certificate is no longer in the store, and earlier versions stored contacts without `x509`. Keep the record as it is.
     return certificate;
   }
 };
 
-/** Gives the id of the stored contact, nothing when it has gone meanwhile. What the record does not name stays as it is. */
+/**
+ * Creates a function that stores a contact. It returns the id, or undefined if the contact was deleted. Properties that `contact`
+ * lacks keep their stored values.
+ */
 const storing =
   (
     type: AddressBookType,
@@ -51,7 +54,7 @@ export const saveLocalContact = storing(AddressBookType.local, async (contact) =
   return changes > 0 ? lastInsertRowid : undefined;
 });
 
-/** On the server too. `adressBookId` is the account. */
+/** Stores a contact on its server and in the database. `adressBookId` is the id of the account. */
 const saveCardDavContact = storing(AddressBookType.cardDav, (contact, isOwnId) =>
   invokeBackend('saveCardDavContact', {
     contact,
@@ -62,16 +65,15 @@ const saveCardDavContact = storing(AddressBookType.cardDav, (contact, isOwnId) =
 );
 
 export interface WrittenContact {
-  /** All that the form says. */
+  /** All values of the form, for a new contact. */
   readonly whole: Partial<LocalContact>;
-  /** What it changes of a contact that is stored. */
+  /** Only the changed values, for a stored contact. */
   readonly changes: Partial<LocalContact>;
 }
 
 /**
- * Stores what a tab has written: a changed contact where it came from, a new one in the address book that was chosen when
- * the tab was opened. One that somebody has deleted meanwhile is stored as a new one. False when it has failed, and the tab
- * still has everything.
+ * Saves the contact of a tab and returns whether that succeeded. If the contact was deleted elsewhere since the tab was opened,
+ * it is saved as a new one.
  */
 export const saveEditedContact =
   (route: string, { whole, changes }: WrittenContact): AppThunk<Promise<boolean>> =>
@@ -86,7 +88,7 @@ export const saveEditedContact =
     const change = (): AppThunk<Promise<string | undefined>> => {
       const begun = contact.certificates ?? [];
       const now = selectContact(getState(), String(known))?.certificates ?? [];
-      // Others may have renewed one of them: the record names none that this form has not touched.
+      // Save certificates only if the user has changed them in this form, because they may have been renewed elsewhere.
       const areChanged =
         withoutCertificates(begun, certificates).length + addedCertificates(begun, certificates).length > 0;
       const chosen = areChanged && { certificates: changedCertificates(now, begun, certificates) };
@@ -97,7 +99,7 @@ export const saveEditedContact =
     };
     try {
       let id = known === undefined ? undefined : await dispatch(change());
-      // Whoever saves a contact wants to keep it, though it went to the basket meanwhile.
+      // If the contact was moved to the basket while the form was open, restore it, because the user wants to keep it.
       if (id && !contact.isInTheBasket && selectContact(getState(), id)?.isInTheBasket)
         await dispatch(changeContactsBasketState(CONTACTS_ROUTE, [id], false));
       if (id && isInAccount) return true;
@@ -111,23 +113,23 @@ export const saveEditedContact =
         await dispatch(saveCardDavContact({ ...fresh, adressBookId: String(account.id) }, isOwn));
         return true;
       }
-      // The contact may have been moved elsewhere meanwhile: only a group that was chosen in the form counts.
+      // The contact may have been moved elsewhere, so move it only if the user has chosen another group in this form.
       const staysInPlace = id !== undefined && groupId === begunGroupId;
       id ??= (await dispatch(saveLocalContact(fresh)))!;
-      // Should the next step fail, another try changes this contact and makes no second one.
+      // If the next step fails, a second attempt must change this contact instead of creating another.
       if (id !== known)
         dispatch(
           contactsActions.changeContactDraft({ index, contact: { ...contact, id, UID, certificates } }),
         );
       if (staysInPlace) return true;
-      // The form may be older than the end of its group.
+      // The chosen group may have been deleted since the form was opened.
       const place = presentGroup(getState().contacts, groupId);
       await requestPutContactIntoGroup(id, place);
       dispatch(contactsActions.moveInGroupContacts({ ids: [id], groupId: place }));
       return true;
     } catch (error) {
       dispatch(notifyFailure(route, error));
-      // Another device may have changed the contact: the tab then shows what it is now.
+      // Another device may have changed the contact, so that saving failed. Show the current data in the form.
       if (isInAccount) await dispatch(reloadCardDavContacts());
       return false;
     }

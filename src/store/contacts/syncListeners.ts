@@ -10,14 +10,14 @@ import {
   reloadLdapContacts,
 } from './loadContacts';
 
-/** What the worker's periodic downloads have changed. */
+/** Listeners for the results of the backend worker's automatic downloads. */
 
 export const hearAccounts =
   (results: ContactPushes['autoSyncCardDav']): AppThunk =>
   (dispatch) => {
     const errors = results.flatMap(({ error }) => error ?? []);
     if (errors.length > 0) dispatch(notifyFailure(CONTACTS_ROUTE, errors));
-    // Which of them work may have changed.
+    // Reload `syncFailed`, which tells whether the last download of an account succeeded.
     if (results.length > 0) void dispatch(reloadCardDavAccounts());
     if (results.some(({ changedAddressBooks }) => changedAddressBooks.length > 0))
       void dispatch(reloadCardDavContacts());

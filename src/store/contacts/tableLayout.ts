@@ -9,7 +9,7 @@ import { contactsActions } from './contactsSlice';
 const COLUMNS = 'contactsColumnsSettings';
 const PANEL_WIDTH = 'contactsWidthRightPanel';
 
-/** Which columns the table shows, in which order and how wide, also after a restart. */
+/** Shows and stores the columns of the contacts table, with their order and widths. */
 export const saveColumns =
   (columns: readonly ContactColumn[]): AppThunk =>
   (dispatch) => {

@@ -3,13 +3,13 @@ import { contactFinder, type Groups, groupOfContact } from './contactLists';
 import type { ContactEntry } from './contactsState';
 import { childGroupsOf } from './groupTree';
 
-/** An address book or group in a tree, with the contacts that show inside it at any depth. */
+/** An address book or group in the tree. `contacts` are the matching contacts in it, at any depth. */
 export interface GroupRow {
   readonly key: string;
   readonly level: number;
   readonly group: { readonly id: number; readonly name: string };
   readonly contacts: readonly ContactEntry[];
-  /** Nothing when it holds nothing. */
+  /** Undefined if the group is empty. */
   readonly isOpen?: boolean;
 }
 
@@ -22,21 +22,21 @@ export interface ContactRow {
 export type TreeRow = GroupRow | ContactRow;
 
 interface TreeOrder {
-  /** In the order in which they are to stand. */
+  /** Already in the order in which they are shown. */
   readonly contacts: readonly ContactEntry[];
   readonly searchString?: string;
   readonly isOpen: (group: number) => boolean;
 }
 
-/** All contacts that the tree has, also in groups that are closed. */
+/** Returns all contacts in the tree that match the search, including those in closed groups. */
 export const contactsInTree = (groups: Groups, order: Omit<TreeOrder, 'isOpen'>): readonly ContactEntry[] =>
   treeRows(groups, { ...order, isOpen: () => false }).flatMap((row) =>
     'group' in row && row.level === 0 ? row.contacts : [],
   );
 
 /**
- * The rows of a tree of local address books. While something is searched everything is open: contacts that match, with all
- * above them, and groups that match, with all inside them.
+ * Returns the rows of the tree of local address books. A search opens all groups. It shows matching contacts with the groups
+ * above them, and matching groups with everything in them.
  */
 export function treeRows(groups: Groups, order: TreeOrder): readonly TreeRow[] {
   const { localAddressBooks, nestedGroups } = groups;

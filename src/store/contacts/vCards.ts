@@ -14,7 +14,7 @@ import { contactsActions } from './contactsSlice';
 import type { VCardFile } from './contactsState';
 import { reloadLocalContacts } from './loadContacts';
 
-/** The user chooses the file, or changes his mind. */
+/** Exports contacts to a vCard file that the user chooses. */
 export const exportContactsToVCard = (ids: readonly string[]) =>
   withFailureNotice(CONTACTS_ROUTE, () => requestExportvCard(ids));
 
@@ -23,11 +23,11 @@ export const exportAddressBook = ({ id, name }: { readonly id: number; readonly 
 
 interface VCardOrder extends VCardFile {
   readonly path: string;
-  /** The address book or group that takes the contacts. */
+  /** Address book or group for the imported contacts. */
   readonly groupId: number;
 }
 
-/** Nothing when the user cancels. */
+/** Lets the user choose a vCard file. Returns its path, or undefined if the user cancels. */
 export const chooseVCardFile = (route: string): AppThunk<Promise<string | undefined>> =>
   withFailureNotice(route, () =>
     requestMain('getFilePath', {
@@ -36,7 +36,7 @@ export const chooseVCardFile = (route: string): AppThunk<Promise<string | undefi
     }),
   );
 
-/** Imports a file of contacts; `route` is that of the tab that tells how many there were. */
+/** Imports a vCard file. A notice in the tab `route` shows how many contacts were imported. */
 export const importVCardFile =
   (route: string, { path, groupId }: VCardOrder): AppThunk<Promise<void>> =>
   async (dispatch) => {
@@ -54,6 +54,6 @@ export const importVCardFile =
     await dispatch(reloadLocalContacts());
   };
 
-/** Gives the id of a new address book; nothing when it could not be made. */
+/** Creates a local address book and returns its id, or undefined if that fails. */
 export const createAddressBook = (route: string, name: string): AppThunk<Promise<number | undefined>> =>
   withFailureNotice(route, () => requestCreateNewAddressBook(name));

@@ -13,7 +13,7 @@ import { CONTACTS_ROUTE, groupOfContact, selectRecipientCandidates } from './con
 import type { ContactEntry } from './contactsState';
 import { groupsWithin } from './groupTree';
 
-/** At each of their addresses. */
+/** Opens a new letter to all addresses of the contacts. */
 export const writeToContacts = (route: string, contacts: readonly ContactEntry[]): AppThunk => {
   const To = contacts.flatMap((one) =>
     emailsOf(one).map((email) => personWithAddress(wholeNameOf(one), email)),
@@ -21,7 +21,7 @@ export const writeToContacts = (route: string, contacts: readonly ContactEntry[]
   return beginLetter(route, { To }, SECTION.contacts);
 };
 
-/** At the one address that stands for the contact. */
+/** Opens a new letter to the main address of a contact. */
 export const writeToContact = (route: string, contact: ContactEntry): AppThunk =>
   beginLetter(
     route,
@@ -30,8 +30,8 @@ export const writeToContact = (route: string, contact: ContactEntry): AppThunk =
   );
 
 /**
- * Writes to everybody in an address book or group, at any depth; each gets the letter at his first address. In the letter the group
- * stands as one: whoever has no address is named.
+ * Opens a new letter to all contacts in an address book or group, at any depth. The letter shows the group as one recipient, and
+ * a notice lists contacts without an address.
  */
 export const writeToGroup =
   ({ id, name }: { readonly id: number; readonly name: string }): AppThunk =>
@@ -57,7 +57,7 @@ export const writeToGroup =
     dispatch(notifyFailure('global', [{ title, service: SECTION.contacts, timestamp: timestampOf() }]));
   };
 
-/** Hands contacts on as a file that other programs can read as well. */
+/** Opens a new letter with the contacts attached as a vCard file. */
 export const sendContactsAsAttachment = (route: string, ids: readonly string[]): AppThunk<Promise<void>> =>
   withFailureNotice(route, async (dispatch) => {
     const path = await requestExportvCard(ids, true);

@@ -9,25 +9,25 @@ import type { DocumentList } from './documentsState';
 
 type Found = ServiceResult<DocumentList>;
 
-/** What was dropped on the window, read in one go: a folder gives all that is in it. */
+/** Reads the files dropped on the window. A folder is replaced by all files in it. */
 export async function findDropped(dropped: readonly File[]): Promise<Found> {
   const paths = await Promise.all(dropped.map((file) => window.quorvex.filePath(file)));
   return invokeBackend('getDroppedFiles', { paths: paths.filter(Boolean) });
 }
 
-/** What the user chooses in the system's dialog; nothing when it was cancelled. */
+/** Reads the files that the user chooses in the system's dialog. */
 export async function findChosen(): Promise<Found> {
   const chosen = await requestMain('selectFilesInDialog', { props: ['multiSelections'] });
   return { ...chosen, data: listed(chosen?.data) };
 }
 
-/** By tab, how many times files were dropped or chosen that are not there yet: a large folder or a network drive takes its time. */
-const underWay = new Map<string, number>();
-const count = (route: string, by: 1 | -1) => underWay.set(route, (underWay.get(route) ?? 0) + by);
+/** Number of drops and choices whose files are still being read, by tab. Large folders and network drives take a while. */
+const pendingReads = new Map<string, number>();
+const count = (route: string, by: 1 | -1) => pendingReads.set(route, (pendingReads.get(route) ?? 0) + by);
 
-export const areFilesToCome = (route: string): boolean => Boolean(underWay.get(route));
+export const areFilesToCome = (route: string): boolean => Boolean(pendingReads.get(route));
 
-/** Whatever cannot be read is told under `route`, and the rest is given. */
+/** Returns the files that can be read, and shows errors in the tab `route`. */
 const found =
   (route: string, find: () => Promise<Found>): AppThunk<Promise<DocumentList>> =>
   async (dispatch) => {

@@ -4,7 +4,7 @@ import { createAppStore } from '../createAppStore';
 import { reloadLocalDocuments } from './archive';
 import { documentsSlice } from './documentsSlice';
 
-/** The worker keeps the rest of one list only, which comes here file by file. */
+/** Backend worker that sends one file at a time, and keeps only the rest of its last list. */
 const worker = vi.hoisted(() => ({ folder: ['а'], rest: '', pause: undefined as Promise<void> | undefined }));
 vi.mock('../requests/invokeBackend', () => ({
   invokeBackend: async (name: string, asked: { known?: string; mark: string; from: number }) => {
@@ -23,7 +23,7 @@ vi.mock('../requests/invokeBackend', () => ({
 const store = createAppStore([documentsSlice]);
 const reload = () => store.dispatch(reloadLocalDocuments());
 const paths = () => store.getState().documents.localDocuments.map(({ path }) => path);
-/** Holds back the rest of lists until the result is called. */
+/** Delays the remaining files of a list until the returned function is called. */
 function holdRest(): () => void {
   let goOn = () => {};
   worker.pause = new Promise((resolve) => (goOn = resolve));
@@ -36,7 +36,7 @@ it('shows what lies in the folder when readings overtake each other', async () =
   const goOn = holdRest();
   worker.folder = ['а', 'б', 'в'];
   const slow = reload();
-  // Another program has taken back what it had laid there: the list is right as it stands.
+  // Another program deletes its new file again, so the old list is right.
   await Promise.resolve();
   worker.folder = ['а', 'б'];
   await reload();

@@ -17,17 +17,17 @@ import { trackSaving } from './trackSaving';
 
 const ROUTE = '/documents';
 
-/** Lists know a file by its path. */
+/** Adds the `id` that lists need: the path. */
 export const listed = <File extends { readonly path: string }>(
   files: readonly File[] = [],
 ): (File & Pick<DocumentFileEntry, 'id'>)[] => files.map((file) => ({ ...file, id: file.path }));
 
-/** Numbers of readings: the last one that has begun, and the one that the list shows. */
-let [begun, shown] = [0, 0];
-/** The folder as the list shows it. */
+/** Numbers of the last read that has started, and of the one that the list shows. */
+let [latestRead, shownRead] = [0, 0];
+/** Hash and length of the list that is shown. */
 let listedFolder: Pick<FolderContents, 'mark' | 'count'> = {};
 
-/** The rest of a list that comes in parts; nothing when the worker no longer has it. */
+/** Fetches the rest of a list that comes in chunks. Returns undefined if the backend worker no longer has it. */
 async function allFiles({ data = [], mark = '', count = 0 }: FolderContents) {
   const files = [...data];
   while (files.length < count) {
@@ -39,42 +39,39 @@ async function allFiles({ data = [], mark = '', count = 0 }: FolderContents) {
 }
 
 /**
- * The files of the documents folder, or a mark alone when the list shows them already. Neither comes when the folder could not be read,
- * or a later reading tells what lies there.
+ * Reads the documents folder. Returns only `mark` if the list is up to date. Returns neither `mark` nor files if the folder
+ * cannot be read or a later read has started.
  */
 const readArchive =
   (reading: number): AppThunk<Promise<FolderContents>> =>
   async (_, getState) => {
     for (;;) {
       const { mark: known, count: before } = listedFolder;
-      // A run lists what it has made before the folder is read.
+      // Runs add their results to the list before the folder is read. Then `known` no longer describes the list.
       const isListed = getState().documents.localDocuments.length === before;
       const folder = DATA_PATHS.DEFAULT_DOCUMENTS_DIR;
       const found = await invokeBackend('getChangedFolder', { folder, ...(isListed && { known }) });
       if (found.mark === undefined) return found;
       const data = found.data && (await allFiles(found));
       if (data) return { ...found, data };
-      // An earlier reading may have changed the list in between, or taken the place of the rest.
+      // The list is up to date, unless another read has changed it or replaced the remaining chunks: then read again.
       if (!found.data && found.mark === listedFolder.mark) return found;
-      if (reading < begun) return { errorMsgs: found.errorMsgs };
+      if (reading < latestRead) return { errorMsgs: found.errorMsgs };
     }
   };
 
-/**
- * Reads the documents folder anew. When it cannot be read, the list stays as it was. What nobody has asked for neither shows
- * that it is under way nor tells of failures.
- */
+/** Reloads the documents folder. If that fails, the old list stays. With `isUnasked`, shows neither progress nor errors. */
 export const reloadLocalDocuments =
   ({ isUnasked = false } = {}): AppThunk<Promise<void>> =>
   async (dispatch) => {
-    const reading = ++begun;
+    const reading = ++latestRead;
     const show = (action: UnknownAction) => void (isUnasked || dispatch(action));
     show(documentsActions.setDocumentsLoading(true));
     try {
       const { data, errorMsgs, mark, count } = await dispatch(readArchive(reading));
-      // Answers may overtake each other.
-      if (mark !== undefined && reading > shown) {
-        shown = reading;
+      // Responses may arrive in the wrong order.
+      if (mark !== undefined && reading > shownRead) {
+        shownRead = reading;
         if (data) {
           listedFolder = { mark, count };
           dispatch(documentsActions.saveLocalDocuments(listed(data)));
@@ -88,7 +85,7 @@ export const reloadLocalDocuments =
     }
   };
 
-/** Where the archive is not shown: whoever saw nothing would save the files again. */
+/** Tells users who do not see the Archive that their files were saved. Without this, they would save them again. */
 const tellSaved = (route: string, count: number, onlyName?: string): UnknownAction => {
   const title = onlyName
     ? `Сохранено в Архив: ${onlyName}`
@@ -96,7 +93,7 @@ const tellSaved = (route: string, count: number, onlyName?: string): UnknownActi
   return notifySuccess(route, { title, operation: 'Сохранение в Архив' });
 };
 
-/** Copies files into the documents folder under free names. */
+/** Copies files into the documents folder, with new names if theirs are taken. */
 export const copyToArchive =
   (files: readonly FileToCopy[], route = ROUTE): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
@@ -114,7 +111,7 @@ export const copyToArchive =
     await dispatch(reloadLocalDocuments({ isUnasked: true }));
   };
 
-/** Deletes files of the documents folder for good. When the current row is among them, the next one becomes it. */
+/** Permanently deletes files of the documents folder. If the selected row is among them, selects the nearest one that is left. */
 export const deleteFromArchive =
   (files: DocumentList): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
@@ -122,7 +119,7 @@ export const deleteFromArchive =
       withFailureNotice(ROUTE, async () => {
         const outcomes = await invokeBackend(
           'removeFiles',
-          // Somebody may write into one of them while the user is asked.
+          // With size and time, so that a file that changed while the user was asked is not deleted.
           files.map(({ path, size, mtime }) => ({ path, size, mtime })),
         );
         const gone = outcomes.flatMap((outcome) => ('data' in outcome ? outcome.data.id : []));
@@ -133,11 +130,11 @@ export const deleteFromArchive =
         dispatch(notifyFailure(ROUTE, errorMsgs));
       }),
     );
-    // What others have deleted before is gone as well.
+    // Files that other programs have deleted must disappear as well.
     await dispatch(reloadLocalDocuments({ isUnasked: true }));
   };
 
-/** The current row, or else the nearest one that stays. */
+/** Returns the id of the selected row, or else of the nearest one that is left. */
 function remainingNeighbour(state: RootState, gone: ReadonlySet<string>): string {
   const { ids } = selectArchiveDocuments(state);
   return (

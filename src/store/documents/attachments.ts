@@ -14,10 +14,10 @@ import { openSignTab, openVerifyTab } from './openTabs';
 
 const ROUTE = '/documents';
 
-/** Stands for the attachments as they are listed: tens of thousands come again only when something has changed. */
+/** Hash of the listed attachments. The backend worker sends the list, with tens of thousands of rows, only if it has changed. */
 let listedMark: string | undefined;
 
-/** Reads anew which files have come with letters. After a failure the list stays as it was. */
+/** Reloads the list of attachments. If that fails, the old list stays. */
 export const reloadAttachedDocuments = (): AppThunk<Promise<void>> => async (dispatch) => {
   dispatch(documentsActions.setDocumentsLoading(true));
   try {
@@ -25,9 +25,9 @@ export const reloadAttachedDocuments = (): AppThunk<Promise<void>> => async (dis
     if (!data) return;
     const files = data.map((file) => ({
       ...file,
-      // When a letter has gone, the file of another one may get the path: neither ticks nor verdicts go over to it.
+      // The path of a deleted attachment may be reused. The letter's id keeps ticks and verdicts from passing to the new file.
       id: `${file.previewId}/${file.id}`,
-      // The store names folders as they lie in that of all attachments.
+      // `dirname` is relative to the attachments folder.
       dirname: file.path.slice(0, -file.id.length) + file.dirname,
       Subject: file.sourceMessageInfo.subject ?? '',
     }));
@@ -46,7 +46,7 @@ const isStored = (file: DocumentFileEntry): file is StoredFile => file.attachmen
 
 const wantedOf = ({ path, signProps }: DocumentFileEntry): string => signProps?.[0]?.originalFile ?? path;
 
-/** Leaves out attachments whose files have gone. `failures`, for `notifyFailure`, say which. */
+/** Leaves out attachments whose files are missing. `failures` lists them for `notifyFailure`. */
 export async function checkAttachmentsAvailability(
   files: DocumentList,
 ): Promise<{ readonly found: DocumentList; readonly failures?: unknown }> {
@@ -79,8 +79,8 @@ const asAttachment = ({ attachmentId: id, previewId, name: filename, size }: Sto
 });
 
 /**
- * Copies of attachments in place of these, for tabs and letters: a stored file goes with its letter, and what is deleted or written
- * into it is lost there. Other files stay what they are.
+ * Replaces attachments by copies, for use in tabs and letters: a stored file is deleted with its letter, and changes to it would
+ * be lost. Other files are returned unchanged.
  */
 export const ownCopies =
   (files: DocumentList): AppThunk<Promise<DocumentList>> =>
@@ -104,7 +104,7 @@ export const ownCopies =
     return files.map((file) => copyOf.get(file.id) ?? file);
   };
 
-/** Opens what is chosen on the documents screen in a tab that signs or verifies it. */
+/** Opens files chosen on the documents screen in a tab that signs or verifies them. */
 export const openChosen = (
   route: string,
   chosen: DocumentList,
@@ -115,7 +115,7 @@ export const openChosen = (
     const askedIn = selectCurrentRoute(getState());
     const { found, failures } = await checkAttachmentsAvailability(chosen);
     dispatch(notifyFailure(route, failures));
-    // A signature may need the others to be checked.
+    // A signature cannot be verified if its document is among the missing files.
     if (how === 'verify' && failures !== undefined) return;
     const files = await dispatch(ownCopies(found));
     dispatch((how === 'sign' ? openSignTab : openVerifyTab)({ files, parentRoute, askedIn }));

@@ -30,17 +30,17 @@ import { allNodes } from './verify/reverseNode';
 interface CheckOptions {
   /** The user first chooses the document that a detached signature belongs to. */
   readonly showDialog?: boolean;
-  /** Waits for the authorities that have not answered the last check in time. */
+  /** Waits for OCSP responses and CRLs that did not arrive in time for the last check. */
   readonly isPatient?: boolean;
-  /** The answer waits for these authorities, too. */
+  /** `checkSignatures` resolves only when all verdicts are final. */
   readonly isLastWord?: boolean;
-  /** The user himself wants to know: the authorities are asked again, whatever they have said. */
+  /** The user asked for the check: revocation data is requested again, even if it is known. */
   readonly isAsked?: boolean;
-  /** The program checks by itself: only the row changes, and failures are not reported. */
+  /** Automatic check: updates the row, but shows no errors. */
   readonly isRepeated?: boolean;
-  /** What was taken out of the files is as new as they are. */
+  /** The files were extracted just now, so there are no outdated contents to remove. */
   readonly isJustOpened?: boolean;
-  /** Something is done with the files by the answer: all of them get one, whatever else begins meanwhile. */
+  /** The caller needs a result for every file, even if a later check starts or the tab is closed. */
   readonly isActedOn?: boolean;
 }
 
@@ -48,23 +48,23 @@ interface Check {
   readonly data: readonly RowSignProps[];
   readonly errorMsgs: readonly ErrorMsg[];
   readonly chosenDocument?: string;
-  /** The document of the signature is known to be secret. */
+  /** The signed document came out of an encrypted file. */
   readonly wasEncrypted?: boolean;
 }
 
-/** An answer for the row that it belongs to. */
+/** Result of a check, with the row that it belongs to. */
 interface Finding extends Check {
   readonly fileId: string;
   readonly now: DocumentFileEntry;
 }
 
-/** More would keep other requests of the window waiting. */
+/** Number of parallel checks. More would delay other requests of the window. */
 const SIDE_BY_SIDE = 8;
 
-/** The last check of files whose verdicts wait for an authority that was out of reach. */
+/** Files to check again because a revocation service was unreachable, each with the id of its last check. */
 const unanswered = new Map<string, symbol>();
 
-/** The last check of each file in each tab that has no answer yet. */
+/** Id of the latest unfinished check of each file in each tab. */
 const underWay = new Map<string, symbol>();
 const placeOf = (route: string, { path }: DocumentFileEntry): string => `${route}\n${path}`;
 
@@ -76,7 +76,7 @@ const failed = (errorMsgs: readonly ErrorMsg[]): Check => ({
 const isPartlySigned = (signers: readonly RowSignProps[] = []): boolean =>
   signers.some(({ isPartial }) => isPartial);
 
-/** Nothing when the user has cancelled the choice of a document. */
+/** Returns undefined if the user cancels the choice of a document. */
 async function askAbout(
   file: DocumentFileEntry,
   { showDialog, isPatient, isAsked, isRepeated }: CheckOptions,
@@ -84,7 +84,7 @@ async function askAbout(
 ): Promise<Check | undefined> {
   const { path: filepath, signProps, chosenDocument } = file;
   try {
-    // Looked for anew, it could be another one, and the verdict would move there.
+    // Reuse the known document: a new search might find another file, and the verdict would be about that one.
     const document = chosenDocument ?? (signProps?.[0]?.isDetached ? signProps[0].originalFile : undefined);
     const request = {
       filepath,
@@ -112,10 +112,8 @@ async function askAbout(
 }
 
 /**
- * Has the signatures of listed files checked, and puts what comes out onto their rows. Nothing happens to files that hold
- * none, and a choice that was cancelled changes nothing. What was taken out of files that have changed since goes. Ends early
- * when the tab is closed. A signature whose document may be in a file that is being decrypted is left to the check after that. Gives the
- * files that were checked, with what is known of them now.
+ * Checks the signatures of listed files and updates their rows, until the tab is closed. Skips detached signatures whose document
+ * is still being decrypted: they are checked afterwards. Returns the checked files with their new verdicts.
  */
 export const checkSignatures =
   (route: string, files: DocumentList, options: CheckOptions = {}): AppThunk<Promise<DocumentList>> =>
@@ -153,14 +151,14 @@ export const checkSignatures =
     const work = async (): Promise<void> => {
       for (const file of queue) {
         const place = placeOf(route, file);
-        // A later check knows better what the row is to show.
+        // Only the latest check of a file may update its row.
         const isShown = () => underWay.get(place) === own && selectIsOpen(getState(), route);
         const check =
           isActedOn || isShown() ? await askAbout(file, options, documentOf(file.id).documents) : undefined;
         if (check && (isActedOn || isShown())) {
           const now = { ...file, ...findingsOf(check) };
           found.push(now);
-          // The row and the panel show the verdict; only a new document with unsigned parts is worth a notice.
+          // Automatic checks report only one thing: a new document that is signed in part.
           const isNoticed = !options.isRepeated || (isPartlySigned(check.data) && !isSameDocument(file, now));
           const errorMsgs = isNoticed ? check.errorMsgs : [];
           if (isShown()) checked.add({ ...check, fileId: file.id, now, errorMsgs });
@@ -189,7 +187,7 @@ const askAgainLater =
     if (files.length === 0) return;
     for (const file of files) unanswered.set(placeOf(route, file), own);
     setTimeout(() => {
-      // Files whose mark is another one have been checked since.
+      // Skip files that have been checked again since.
       const left = files.filter((file) => unanswered.get(placeOf(route, file)) === own);
       for (const file of left) unanswered.delete(placeOf(route, file));
       if (left.length > 0 && selectIsOpen(getState(), route)) {
@@ -199,8 +197,8 @@ const askAgainLater =
   };
 
 /**
- * What a check has read. When it has failed, or found no signature, it notes nothing: the file may not have been there as a whole. In the
- * place of a document that was missing, any file is a new one.
+ * Returns the files that the last check read, as they were then. A missing document gets size -1, so that any file found there
+ * later counts as changed.
  */
 function factsAtCheck(file: DocumentFileEntry): readonly FileFacts[] {
   const { signProps, path, size, mtime, ctime, chosenDocument } = file;
@@ -209,7 +207,7 @@ function factsAtCheck(file: DocumentFileEntry): readonly FileFacts[] {
   return [...row, { path: chosenDocument ?? path.replace(/\.[^./\\]*$/, ''), size: -1 }];
 }
 
-/** Those that other programs have changed since their check: the signature's file, or the document that it signs. */
+/** Returns the files that other programs have changed since their check: the signature's file, or the document that it signs. */
 async function changedOutside(
   files: DocumentList,
   isRoutine = false,
@@ -224,10 +222,7 @@ async function changedOutside(
   return [...new Set(checked.filter(({ facts }) => changed.has(facts.path)).map(({ file }) => file))];
 }
 
-/**
- * Takes away what came out of files that have changed since. Signatures that had their document there are checked anew: they say nothing
- * of what is in these files now.
- */
+/** Removes contents that were extracted from changed files. Signatures whose document was among them are checked again. */
 export const removeContents =
   (fullRoute: string, fileId: readonly string[]): AppThunk =>
   (dispatch, getState) => {
@@ -244,7 +239,7 @@ export const removeContents =
     if (unchecked.length > 0) void dispatch(checkSignatures(fullRoute, unchecked, { isRepeated: true }));
   };
 
-/** The next check would take them for unchanged. */
+/** Removes contents extracted from older versions of files. Must start before a new check, or else it finds no changes. */
 const removeOldContents =
   (fullRoute: string, files: DocumentList): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
@@ -255,16 +250,16 @@ const removeOldContents =
     if (fileId.length > 0) dispatch(removeContents(fullRoute, fileId));
   };
 
-/** Its verdict is from before an authority was trusted, a revocation list was imported, or its certificate expired. */
+/** Whether the certificate stores have changed, or the signer's certificate has expired, since the check. */
 const isOutdated = ({ certificate }: RootState, { signProps = [] }: DocumentFileEntry): boolean =>
   signProps.some(({ verifyingTime = Infinity, certs: [signer] = [] }) =>
-    // The computer's clock may have been set back: no check could ever be later then.
+    // Times in the future do not count: if the clock was set back, no check could ever be later.
     [certificate.storesChangedAt, +new Date(signer?.notAfter ?? 0)].some(
       (moment) => moment < Date.now() && verifyingTime < moment,
     ),
   );
 
-/** Of these, rows without an answer yet that go on saying "valid": nobody knows whether that still holds. */
+/** Shows rows that still say "valid" as being checked, until their new verdict is known. */
 const showAsChecked =
   (fullRoute: string, files: DocumentList): AppThunk =>
   (dispatch) => {
@@ -277,7 +272,7 @@ const showAsChecked =
     dispatch(documentsActions.updateFilesInfo({ routeName: routeFamily(fullRoute), fullRoute, checks }));
   };
 
-/** Nothing else tells a list that stays in view that a certificate has expired. Checks that are under way come to their end first. */
+/** Whether a certificate has expired or the stores have changed since a check. False while one of the files is being checked. */
 export const isAnyOutdated =
   (route: string, files: DocumentList): AppThunk<boolean> =>
   (_, getState) =>
@@ -285,8 +280,8 @@ export const isAnyOutdated =
     files.some((file) => isOutdated(getState(), file));
 
 /**
- * Checks again what other programs have changed since its check, as a routine also what other certificates may tell of by now.
- * Gives these files with what is known of them now.
+ * Checks files again if other programs have changed them since their last check. With `isRoutine`, also checks those whose
+ * certificates may have changed. Returns the checked files with their new verdicts.
  */
 export const checkChangedOutside =
   (
@@ -295,21 +290,21 @@ export const checkChangedOutside =
     { isJustOpened = false, isRoutine = false } = {},
   ): AppThunk<Promise<DocumentList>> =>
   async (dispatch, getState) => {
-    // What cannot be reached keeps its verdict until it is back: whatever is there then differs from an impossible size.
+    // No file has size -1, so the file is checked again if it can be read. If its drive is unreachable, it keeps its verdict.
     const factsOf = (file: DocumentFileEntry): readonly FileFacts[] =>
       isRoutine && isOutdated(getState(), file) ? [{ path: file.path, size: -1 }] : factsAtCheck(file);
-    // When the worker ends in the middle of the question, nobody knows that they are unchanged.
+    // If the backend worker crashes, any file may have changed.
     const stale = await changedOutside(files, isRoutine, factsOf).catch(() => (isRoutine ? [] : files));
     if (stale.length === 0) return [];
-    // A few files are checked before anybody could read that they are.
+    // Delayed, because most checks take less than a second and the rows would flicker.
     const timer = setTimeout(() => dispatch(showAsChecked(route, stale)), ONE_SECOND);
     const options = { isRepeated: true, isJustOpened, isActedOn: !isRoutine };
     return dispatch(checkSignatures(route, stale, options)).finally(() => clearTimeout(timer));
   };
 
 /**
- * Checks the file that is shown when nobody has yet, or when the last check is hours old or left something open. Whoever comes to it again may
- * have brought back its missing document meanwhile. XML files are checked only where they are added.
+ * Checks the selected file if it has no verdict, or one that is hours old or not final. If the document of the signature was
+ * missing, looks for it whenever the file is selected. XML files are checked only when they are added.
  */
 export const checkWhenNeeded =
   (route: string, file: DocumentFileEntry, isJustShown: boolean): AppThunk =>

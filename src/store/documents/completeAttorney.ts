@@ -4,8 +4,8 @@ import { documentsActions } from './documentsSlice';
 import { checkAttorneySign, isAwaited, parseAttorney } from './powerOfAttorney';
 
 /**
- * A tab that was opened with a profile knows only the path of its power of attorney: this reads what it says, and checks
- * the signatures under it. What goes wrong is left to the journal, and comes up again before the tab's run.
+ * Loads the power of attorney of a tab that was opened with a profile, because profiles store only its path. Also checks its
+ * signatures. Errors are ignored here, because the run reports them.
  */
 export const completeAttorney =
   (fullRoute: string): AppThunk<Promise<void>> =>
@@ -17,7 +17,7 @@ export const completeAttorney =
       requestMain('getMCHDFileProps', { pathToMCHD: path }).catch(() => undefined),
       Promise.all(MCHDSigns.map((sign) => checkAttorneySign(path, sign))),
     ]);
-    // The user may have chosen another one meanwhile.
+    // The user may have chosen another power of attorney while this one was read.
     if (getState().documents.processProps[fullRoute]?.MCHD !== MCHD) return;
     const [attorney] = read?.data ?? [];
     dispatch(documentsActions.setMCHDSigns({ fullRoute, data: signs }));

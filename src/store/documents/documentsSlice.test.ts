@@ -162,7 +162,7 @@ describe('the progress of a run', () => {
     tell('/0', { files: [] });
     tell('/1', failed);
     expect(failures()).toEqual([['/1', 'Нет доступа к файлу']]);
-    // What the panel finds out about it stays on its row, and none of it goes into another tab.
+    // The result of a failed check is stored in the row, but not passed to another tab.
     const check = { routeName: 'processResult', fullRoute: RUN, fileId: '/1', data: [{ verifyError: true }] };
     store.dispatch(documentsActions.updateFileInfo(check));
     const rows = failuresOf(documents().runs[RUN]!, line());

@@ -22,7 +22,7 @@ type Reducers<Changes> = {
     : never;
 };
 
-/** Every function of a file becomes the action of its name. */
+/** Turns each exported function of a module into a reducer of the same name. */
 const reducersOf = <Changes extends object>(changes: Changes): Reducers<Changes> =>
   Object.fromEntries(
     Object.entries(changes as Record<string, (state: DocumentsState, payload: never) => void>).map(
@@ -32,13 +32,13 @@ const reducersOf = <Changes extends object>(changes: Changes): Reducers<Changes>
 
 const set = setterOf<DocumentsState>();
 
-/** What was ticked on the documents screen, in the order of the list. */
+/** Ticked rows of the documents screen, in the order of the list; undefined if none is ticked. */
 const ticked = (state: DocumentsState, list: DocumentList): DocumentList | undefined => {
   const ids = new Set(state.idsOfSelectedLocalDocuments);
   return ids.size > 0 ? list.filter(({ id }) => id && ids.has(id)) : undefined;
 };
 
-/** Gives the next tab its files, or else what is ticked, and counts on. */
+/** Stores the files of a new tab, by default the ticked ones, and increments the tab number. */
 const openWith = (
   number: 'processFileTabIndex' | 'reverseProcessTabIndex',
   route: (key: number) => string,
@@ -53,7 +53,6 @@ const openWith = (
     state[number]++;
   });
 
-/** What a closed tab leaves behind. */
 function forgetTab(state: DocumentsState, { route, index }: ClosedTab): void {
   const fullRoute = `/${route}/:${index}`;
   if (route === 'documents') {
@@ -106,7 +105,7 @@ export const documentsSlice = createSlice({
       verifyRoute,
       ({ localDocuments }) => localDocuments,
     ),
-    /** Adds files to a tab that is still being filled; the last call counts on. */
+    /** Adds files to the next new tab in several calls. The last call increments the tab number. */
     addSignAndEncryptIndex: reducerOf(
       (state: DocumentsState, payload: { index: string; data: DocumentList; isLast: boolean }) => {
         const { index, data, isLast } = payload;

@@ -15,12 +15,12 @@ import type { ReverseNode } from './verify/reverseNode';
 export type ByRoute<T> = Record<string, T>;
 export type DocumentList = readonly DocumentFileEntry[];
 
-/** How far a run has come; kept under the route of its result tab. */
+/** Progress of a run, stored under the route of its result tab. */
 export interface ProcessingLine {
   /** Exactly 100 once every step has ended. */
   readonly percentsOfDone: number;
   readonly percentsForOneFile: number;
-  /** One for each file, and one for the archive. */
+  /** Number of steps: one for each file, plus one for the archive. A run that archives without signing has only one. */
   readonly filesArrayLength: number;
   readonly filesSuccess: number;
   readonly filesError: number;
@@ -28,28 +28,30 @@ export interface ProcessingLine {
   readonly isArchivingSuccessfull: boolean;
 }
 
-/** What the user has chosen by hand on a tab: he was asked there about what was not valid. */
+/**
+ * Whether the user chose these on the tab itself. The tab has already asked about invalid ones, so the run does not ask again.
+ */
 export interface ChosenByHand {
   readonly MCHD?: boolean;
   readonly signCertificate?: boolean;
   readonly encryptionCertificate?: boolean;
 }
 
-/** A file as it was when the user saw it. */
+/** Facts about a file as the user last saw it. */
 export type SeenFile = Pick<DocumentFileEntry, 'size' | 'mtime' | 'signProps'>;
 
-/** The whole documents area. What a tab holds lies under its full route until the tab is closed. */
+/** State of the documents screens. The data of a tab is stored under its full route until the tab is closed. */
 export interface DocumentsState {
   /** The documents folder. */
   localDocuments: DocumentList;
   /** The attachments of all letters. */
   attachedDocuments: DocumentList;
-  /** By path, what the user knows of each listed file: see `seen.ts`. */
+  /** Each listed file as the user last saw it, keyed by path: see `seen.ts`. */
   seen: Readonly<Record<string, SeenFile>>;
   departmentToDisplay: 'documents' | 'attachments';
   idsOfSelectedLocalDocuments: readonly string[];
   isDocumentsLoading: boolean;
-  /** The tabs from which files are being saved; one as often as that goes on. */
+  /** Routes of tabs that are saving files. A route appears once for each save that is still running. */
   savingRoutes: readonly string[];
   settingsDocumentsPanel: {
     readonly showPanel: boolean;
@@ -59,10 +61,10 @@ export interface DocumentsState {
 
   uploadedForProcessFiles: ByRoute<DocumentList>;
   idsOfCheckedDocuments: ByRoute<readonly string[]>;
-  /** An empty text when no row is the current one. */
+  /** Empty if no row is selected. */
   selectedDocumentId: ByRoute<string>;
 
-  /** How deep the report on a file's signatures is open: one map for each level. */
+  /** This and the next five fields tell which details of the signature report are open. */
   certInformation: ByRoute<RowSignProps>;
   currentCert: PkiItem;
   openCertificate: ByRoute<boolean>;
@@ -70,7 +72,7 @@ export interface DocumentsState {
   ocsp: ByRoute<Partial<OCSPProps>>;
   timeStamp: ByRoute<number>;
 
-  /** Numbers of the next tabs. */
+  /** Numbers for the next new tabs. */
   processFileTabIndex: number;
   reverseProcessTabIndex: number;
 
@@ -78,20 +80,20 @@ export interface DocumentsState {
   processProps: ByRoute<ProcessSettings>;
   selectedSignDocumentsInSignMaster: ByRoute<ChosenByHand>;
   showMCHDPanel: boolean;
-  /** `null` stands for a draft that removes the power of attorney; no entry for no draft. */
+  /** `null` is a draft that removes the power of attorney. Without a draft, there is no entry. */
   MCHDDraft: ByRoute<PowerOfAttorney | null>;
   MCHDSignsDraft: ByRoute<DocumentList | null>;
 
-  /** The stamp of a tab's own signature. */
+  /** Printed stamp for the signatures that a tab creates. */
   pdfCertificationArea: ByRoute<StampAreaSettings>;
-  /** Which pages get it. */
+  /** Pages that get the printed stamp. */
   pdfArbitraryArea: ByRoute<StampAreaSettings>;
   pdfViewerParameters: ByRoute<PdfViewerParameters>;
 
-  /** By the route of the result tab, as are the lists below. */
+  /** Keyed by the route of the result tab, like the next five fields. */
   runs: ByRoute<Run>;
   processingLine: ByRoute<ProcessingLine>;
-  /** Files that still wait, and what was made of the others. */
+  /** Results, and files that are still to be processed. */
   processedFiles: ByRoute<DocumentList>;
   processResultStatus: ByRoute<string>;
   showAllFiles: ByRoute<boolean>;

@@ -2,11 +2,11 @@ import { factsDiffer } from '../../shared/files/factsDiffer';
 import type { DocumentFileEntry } from '../../types/documents';
 import type { FileFacts } from '../../types/fileInfo';
 
-/** A signed file as it was when it was checked. */
+/** Size and times of a signed file when it was last checked; undefined if no check has read it. */
 export const factsIn = ({ path, signProps }: DocumentFileEntry) =>
   signProps?.[0]?.checkedFiles?.find((checked) => checked.path === path);
 
-/** Whether a signed file, and the document of a detached signature, are those of an earlier check. */
+/** Whether size and modification time of a file, and of the document of a detached signature, are unchanged. */
 function isUntouched(before: DocumentFileEntry, now: DocumentFileEntry): boolean {
   const [noted, found] = [before, now].map((file) => file.signProps?.[0]?.checkedFiles ?? [file]);
   const differs = (one: FileFacts) =>
@@ -15,8 +15,8 @@ function isUntouched(before: DocumentFileEntry, now: DocumentFileEntry): boolean
 }
 
 /**
- * Whether a file still holds the same document: nobody has written into it, or all signatures that held before are there and hold for the
- * same document. Others may have added theirs.
+ * Whether a file still holds the same document: it is unchanged, or all signatures that were valid before are still valid for the
+ * same document. Further signatures may have been added.
  */
 export function isSameDocument(before: DocumentFileEntry, now: DocumentFileEntry): boolean {
   const signers = before.signProps?.filter(({ contentDigest }) => contentDigest !== undefined) ?? [];

@@ -8,7 +8,7 @@ import { routeFamily, tabKey } from '../user/routes';
 type Listed = Pick<DocumentFileEntry, 'fromTmpDir' | 'dirname' | 'wasEncrypted' | 'signProps'>;
 type Lists = Readonly<Record<string, readonly Listed[]>>;
 
-/** Where a listed file needs its tab's folder. A signature may lie elsewhere than the document that was decrypted for it. */
+/** Path in a temp folder that a listed file needs: its own folder, or the decrypted document that it signs. */
 const placeOf = ({ fromTmpDir, dirname, wasEncrypted, signProps }: Listed): string | undefined => {
   if (fromTmpDir) return dirname;
   return wasEncrypted ? signProps?.[0]?.originalFile : undefined;
@@ -25,8 +25,8 @@ const folderOf = (route: string): string | [] => {
 };
 
 /**
- * Folders that go with their tab, but hold files that some tab still lists, or a letter that is being written, or that are still being saved
- * elsewhere.
+ * Paths in temp folders that must stay after their tabs are closed, because their files are still listed, attached or being
+ * saved.
  */
 export const selectTempFolders = createSelector(
   [
@@ -36,6 +36,6 @@ export const selectTempFolders = createSelector(
     ({ messages }: Pick<RootState, 'messages'>) => messages.attachedFiles,
     ({ messages }: Pick<RootState, 'messages'>) => messages.heldFiles,
   ],
-  // What is taken out of thousands of files lies in as many folders.
+  // A `Set` stays fast when thousands of files are extracted, each into a folder of its own.
   (savingRoutes, ...lists) => [...new Set([...savingRoutes.flatMap(folderOf), ...lists.flatMap(placesIn)])],
 );

@@ -8,7 +8,7 @@ import type { SortParams } from '../user/userState';
 import type { DocumentList, DocumentsState } from './documentsState';
 import type { RunSnapshot } from './run/run';
 
-/** What the lists of the documents screens show, in the order of the screen. */
+/** Rows of a documents list, in the order shown. */
 export interface ShownDocuments {
   readonly docs: DocumentList;
   readonly ids: readonly string[];
@@ -31,7 +31,7 @@ const named = (docs: DocumentList, text: string | undefined): DocumentList => {
 const sortOf = ({ user }: RootState, route: string) => user.sortParams[route];
 const searchOf = ({ user }: RootState, route: string) => user.searchString[route];
 
-/** The files of a tab that works on files. */
+/** Files of a signing or verifying tab, in the order shown. */
 export const selectUploadedDocuments = createSelector(
   [({ documents }: RootState, route: string) => documents.uploadedForProcessFiles[route] ?? NONE, sortOf],
   (docs, sort) => shown(sorted(docs, sort)),
@@ -50,14 +50,14 @@ const NEWEST_FIRST: Readonly<Record<DocumentsState['departmentToDisplay'], SortP
   attachments: { sortBy: 'birthtime', sortDirection: 'DESC' },
 };
 
-/** The order of the documents screen: the newest first until the user wants another one. */
+/** Sort order of the documents screen: newest first, unless the user has chosen a column that the open list has. */
 export const selectArchiveSort = ({ documents, user }: RootState): SortParams => {
   const view = documents.departmentToDisplay;
   const wanted = user.sortParams[ARCHIVE];
   return wanted && (ONLY_IN[wanted.sortBy] ?? view) === view ? wanted : NEWEST_FIRST[view];
 };
 
-/** The archive, or the attachments of the letters. */
+/** Files of the Archive or attachments of letters, whichever list is open. */
 export const selectArchiveDocuments = createSelector(
   [
     ({ documents }: RootState) =>
@@ -70,7 +70,7 @@ export const selectArchiveDocuments = createSelector(
   (docs, text, sort) => shown(sorted(named(docs, text), sort)),
 );
 
-/** What is ticked on the documents screen, or else its current row. */
+/** Ticked rows of the documents screen, or else the selected row. */
 export const selectDocumentsForAction = createSelector(
   [
     selectArchiveDocuments,
@@ -80,7 +80,7 @@ export const selectDocumentsForAction = createSelector(
   ({ docs }, ticked, selected): DocumentList => chosenRows(docs, ticked, selected),
 );
 
-/** The archive as the panel lists it that adds documents to the tab of `route`. */
+/** Archive files in the panel that adds documents to the tab `route`. */
 export const selectPanelDocuments = createSelector(
   [
     ({ documents }: RootState) => documents.localDocuments,
@@ -90,7 +90,7 @@ export const selectPanelDocuments = createSelector(
   (docs, text, sort) => shown(named(sorted(docs, sort), text)),
 );
 
-/** The results are packed together: what went into an archive is not listed beside it. */
+/** Whether results are packed into archives, so that the packed files are not listed separately. */
 export const isBundled = ({ operations, settings }: RunSnapshot): boolean =>
   Boolean(
     operations.archiving ||
@@ -98,10 +98,10 @@ export const isBundled = ({ operations, settings }: RunSnapshot): boolean =>
     (operations.sign && operations.encrypt && settings.signType === 'detached'),
   );
 
-/** How results are listed until the user wants another order. */
+/** Default order of results. */
 export const BY_NAME: SortParams = { sortBy: 'name', sortDirection: 'ASC' };
 
-/** What a result tab lists: files that still wait, and results. */
+/** Rows of a result tab: results, and files that are still to be processed. */
 export const selectProcessedDocuments = createSelector(
   [
     ({ documents }: RootState, route: string) => documents.processedFiles[route] ?? NONE,
@@ -112,7 +112,8 @@ export const selectProcessedDocuments = createSelector(
     sortOf,
   ],
   (stored, order, hasArchive, isAllShown, isAttorneyShown, sort = BY_NAME) => {
-    // The archive came last, whatever the order on the screen. When it failed, what should be in it goes with the tab.
+    // `stored` ends with the archive and its copy, if there is one. If archiving failed, nothing is listed, because the
+    // intermediate files are deleted with the tab.
     if (!isAllShown && order?.operations.archiving) {
       return shown(hasArchive ? stored.slice(stored.at(-1)?.isCopy ? -2 : -1) : NONE);
     }

@@ -5,10 +5,7 @@ import { routeFamily } from '../user/routes';
 import { documentsActions } from './documentsSlice';
 import { parseAttorney } from './powerOfAttorney';
 
-/**
- * Finds out whether a listed XML file is a power of attorney, and puts what it says onto its row. Most are none: what stands
- * against it is left to the journal.
- */
+/** Stores the content of an XML file in its row if it is a power of attorney. Errors are only logged: most XML files are none. */
 export const loadMchdProps =
   (route: string, { id, path }: DocumentFileEntry): AppThunk<Promise<void>> =>
   async (dispatch) => {

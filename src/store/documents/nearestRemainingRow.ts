@@ -1,4 +1,4 @@
-/** Of the rows that are left, the one nearest to a row that may have gone: itself, below it, then above. */
+/** Returns `id` if its row is left, else the nearest row below it, else the nearest one above. */
 export function nearestRemainingRow(
   before: readonly string[],
   id: string,

@@ -10,8 +10,8 @@ import { documentsActions } from './documentsSlice';
 import { revalidateFiles } from './revalidateFiles';
 
 /**
- * Opens a document of a tab with the system's program for it. Of a signed or encrypted file that is what is inside, taken
- * out into the folder of the tab; of a detached signature the signed document.
+ * Opens a listed document in the system's default program. For a signed or encrypted file this is its content, extracted into the
+ * folder of the tab; for a detached signature, the signed document.
  */
 export const openDocument =
   (route: string, file: DocumentFileEntry): AppThunk<Promise<void>> =>

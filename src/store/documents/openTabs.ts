@@ -14,14 +14,15 @@ import { type RunSnapshot, signRoute, verifyRoute } from './run/run';
 import { revalidateFiles } from './revalidateFiles';
 import { addFileToReverseTab } from './verify/extractContents';
 
-/** The only ways into the tabs of the documents area. */
-
 export interface TabOrder {
-  /** What is ticked on the documents screen, when left out. */
+  /** By default the rows ticked on the documents screen. */
   readonly files?: readonly DocumentFileEntry[];
-  /** Shown again when the tab is closed. */
+  /** Tab to return to when this one is closed. */
   readonly parentRoute?: string;
-  /** What was shown when the user asked for it; what is shown now when left out. */
+  /**
+   * Route that was open when the user asked for the tab; by default the current one. If the user has left it since, the tab opens
+   * in the background.
+   */
   readonly askedIn?: string;
 }
 
@@ -38,10 +39,7 @@ const setUpOfDefaultProfile = ({ settings }: RootState): SetUp => {
     : { settings: {}, operations: {} };
 };
 
-/**
- * Opens a tab that signs, encrypts and archives, set up as the default profile has it, or as an earlier run was. Gives its
- * route.
- */
+/** Opens a tab that signs, encrypts and archives, with the settings of `like` or of the default profile. Returns its route. */
 export const openSignTab =
   ({ files, parentRoute, askedIn, like }: TabOrder & { readonly like?: SetUp } = {}): AppThunk<string> =>
   (dispatch, getState) => {
@@ -56,7 +54,7 @@ export const openSignTab =
     return route;
   };
 
-/** Opens files of a list in another tab, as the list shows them. What is left out is told where the user then is. */
+/** Opens listed files in another tab. Files that were replaced since the user saw them are left out and reported in a notice. */
 export const openFilesInTab =
   (
     route: string,
@@ -70,11 +68,11 @@ export const openFilesInTab =
   };
 
 interface VerifyOrder extends TabOrder {
-  /** What is encrypted or packed waits for a click. */
+  /** Encrypted files and archives are opened only when the user clicks them. */
   readonly staysClosed?: boolean;
 }
 
-/** Opens a tab that verifies files and takes them apart. Gives its route. */
+/** Opens a tab that verifies, decrypts and unpacks files. Returns its route. */
 export const openVerifyTab =
   ({ files, parentRoute, askedIn, staysClosed }: VerifyOrder = {}): AppThunk<string> =>
   (dispatch, getState) => {
@@ -93,12 +91,12 @@ export const openVerifyTab =
     return route;
   };
 
-/** Files that the system has handed over. */
+/** Opens files that the operating system has passed to the program. */
 export const openFromOutside =
   ({ uploadedProcessFiles, uploadedReverseProcessFiles }: OpenedFiles): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const parentRoute = '/documents';
-    // While the program starts, the profiles may still be on their way. What keeps them from coming is told there.
+    // During startup the profiles may not be loaded yet. Errors are ignored, because the startup code shows them.
     if (uploadedProcessFiles.length > 0 && !selectDefaultProfile(getState())) {
       await dispatch(readSignProfiles()).catch(() => {});
     }

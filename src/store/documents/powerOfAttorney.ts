@@ -15,13 +15,13 @@ import { isVerdictAwaited, signatureVerdict } from './signatureVerdict';
 import type { DocumentList } from './documentsState';
 
 /**
- * A power of attorney with its principal's signatures goes along with what is signed. It belongs to a tab, or to the
- * profile that a tab edits. What is chosen stays a draft until it is accepted.
+ * A power of attorney (MCHD) and its signatures are attached to signed documents. It belongs to a tab, or to the signature
+ * profile that a tab edits. Changes stay a draft until the user accepts them.
  */
 
 const NO_FILES: DocumentList = [];
 
-/** The key of the profile that the tab edits. */
+/** Key of the signature profile that the tab edits; undefined for other tabs. */
 const profileOf = (route: string): string | undefined =>
   routeFamily(route) === 'signProfileSettings' ? tabKey(route) : undefined;
 
@@ -54,7 +54,7 @@ const draftSigns = (route: string, data?: DocumentList) => {
     : documentsActions.setMCHDSignsDraft({ fullRoute: route, data });
 };
 
-/** The drafts begin with what was accepted before. */
+/** Starts a draft with the power of attorney that was accepted before. */
 export const beginAttorneyDraft =
   (route: string): AppThunk =>
   (dispatch, getState) => {
@@ -70,7 +70,7 @@ function acceptedAttorney({ documents, settings }: RootState, route: string) {
   return { MCHD: MCHD && { fileInfo: MCHD }, MCHDSigns };
 }
 
-/** Whether something was chosen, or taken out, that does not hold yet. */
+/** Whether the draft differs from the accepted power of attorney. */
 export function selectIsAttorneyChanged(state: RootState, route: string): boolean {
   const accepted = acceptedAttorney(state, route);
   const pathsOf = (attorney: PowerOfAttorney | undefined, signs: DocumentList = []): string =>
@@ -121,17 +121,17 @@ export const parseAttorney = ({ fileInfo, xmlObject, xsdObject }: MCHDFileProps)
   xsdObject: xsdObject === undefined ? undefined : (JSON.parse(xsdObject) as object),
 });
 
-/** A power of attorney holds to the end of its last day. */
+/** A power of attorney is valid until the end of its last day. */
 export function hasAttorneyExpired({ xmlObject = {} }: PowerOfAttorney, now = new Date()): boolean {
-  // The formats name it differently.
+  // The name of the field depends on the format of the document.
   const end =
     findXMLObjectKeyValue('ДатаКонДовер', xmlObject) ?? findXMLObjectKeyValue('СрокДейст', xmlObject);
-  // A time zone may follow.
+  // Cut off a time zone, as in "2026-01-31+03:00".
   const lastDay = end?.trim().slice(0, 'YYYY-MM-DD'.length);
   return lastDay !== undefined && dayjs(lastDay).endOf('day').isBefore(now);
 }
 
-/** Asks for a file when there is no path. Gives what to say about it. */
+/** Reads a power of attorney into the draft. Without `path`, the user chooses a file. Returns warnings about it. */
 export const readAttorney =
   (route: string, path?: string): AppThunk<Promise<readonly string[]>> =>
   async (dispatch, getState) => {
@@ -141,20 +141,20 @@ export const readAttorney =
     }).catch((errors: ErrorMsg[]) => ({ errorMsgs: errors, data: [] }));
     dispatch(notifyFailure(route, errorMsgs));
     const [attorney] = data.map(parseAttorney);
-    // Another one may have been chosen while this one was read again.
+    // The user may have chosen another file while this one was read.
     if (path && selectAttorneyDraft(getState(), route)?.fileInfo.path !== path) return [];
     if (attorney) dispatch(draftAttorney(route, attorney));
     const warnings = attorney && hasAttorneyExpired(attorney) ? ['Срок действия доверенности истёк.'] : [];
     return [...warnings, ...errorMsgs.flatMap(({ title }) => title ?? [])];
   };
 
-/** The user may have taken another one while this one's signatures were chosen or checked: they say nothing about that. */
+/** Whether `filepath` is still the chosen power of attorney. If not, results for it must be dropped. */
 const isChosen = (state: RootState, route: string, filepath: string): boolean =>
   selectAttorneyDraft(state, route)?.fileInfo.path === filepath;
 
 const asEntry = (file: SignatureFileInfo): DocumentFileEntry => ({ ...file, id: file.path });
 
-/** The user chooses signature files; those that belong to the power of attorney join its list. */
+/** Lets the user choose signature files, and adds those that belong to the power of attorney. */
 export const addAttorneySigns =
   (route: string): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
@@ -174,7 +174,7 @@ export const addAttorneySigns =
     );
   };
 
-/** One of the principal's signatures, with what a check finds out now. */
+/** Checks a signature of the power of attorney, and returns it with the new verdict. */
 export async function checkAttorneySign(
   filepath: string,
   sign: DocumentFileEntry,
@@ -191,7 +191,7 @@ export async function checkAttorneySign(
   };
 }
 
-/** The same when the authorities have answered, too. */
+/** Like `checkAttorneySign`, but waits for the final verdict. */
 export async function settleAttorneySign(
   filepath: string,
   sign: DocumentFileEntry,
@@ -203,7 +203,7 @@ export async function settleAttorneySign(
 export const isAwaited = ({ signProps }: DocumentFileEntry): boolean =>
   signProps?.some(isVerdictAwaited) ?? false;
 
-/** What speaks against the signatures under a power of attorney. */
+/** Returns the error to show if a signature of the power of attorney is not valid. */
 export function faultOfSigns(signs: DocumentList): string | undefined {
   const verdicts = signs.map(({ signProps }) => signatureVerdict(signProps));
   if (verdicts.includes('broken')) return 'Одна или несколько подписей доверенности недействительные.';
@@ -211,13 +211,13 @@ export function faultOfSigns(signs: DocumentList): string | undefined {
   return isDoubtful ? 'Не удалось проверить одну или несколько подписей доверенности.' : undefined;
 }
 
-/** Puts what a check has found out onto a listed signature, and once more when the authorities have answered. */
+/** Stores the verdict on a signature in the draft. If it is not final, waits for the final one. */
 const settleSign =
   (route: string, filepath: string, checked: DocumentFileEntry): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const { id, signProps } = checked;
     const shown = selectAttorneySignsDraft(getState(), route);
-    // The user may have removed it meanwhile, or closed the panel.
+    // The user may have removed the signature or closed the panel while it was checked.
     if (!shown.some((sign) => sign.id === id) || !isChosen(getState(), route, filepath)) return;
     dispatch(
       draftSigns(
@@ -229,7 +229,7 @@ const settleSign =
     await dispatch(settleSign(route, filepath, await checkAttorneySign(filepath, checked, true)));
   };
 
-/** Checks the listed signatures anew: what was found out on another day says nothing about today. */
+/** Checks the signatures in the draft again, because their verdicts may be out of date. */
 export const checkAttorneySigns =
   (route: string): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
@@ -247,7 +247,7 @@ export const checkAttorneySigns =
     await Promise.all(signs.map(check));
   };
 
-/** Reads anew what was accepted before. Gives what to say about it. */
+/** Reads the chosen file again, because it may have changed. Returns warnings about it. */
 export const readAttorneyAgain =
   (route: string): AppThunk<Promise<readonly string[]>> =>
   async (dispatch, getState) => {
@@ -255,7 +255,7 @@ export const readAttorneyAgain =
     return path ? dispatch(readAttorney(route, path)) : [];
   };
 
-/** The drafts take the place of what was accepted before. */
+/** Replaces the accepted power of attorney by the draft. */
 export const acceptAttorney =
   (route: string): AppThunk =>
   (dispatch, getState) => {

@@ -4,10 +4,7 @@ import { removeContents } from './checkSignatures';
 import type { DocumentList } from './documentsState';
 import { documentsActions } from './documentsSlice';
 
-/**
- * Documents are often changed after they were added to a tab. What is signed or checked is the new text, so the list has to show
- * the new size and time, and nothing that was taken out of the old one. The worker tells the journal what it cannot read.
- */
+/** Updates size and times of changed files in a tab, and removes what was extracted from their old versions. */
 export const readFactsAnew =
   (fullRoute: string, files: DocumentList): AppThunk<Promise<void>> =>
   async (dispatch) => {

@@ -18,36 +18,36 @@ import { signatureVerdict } from './signatureVerdict';
 const isTrusted = ({ signProps }: DocumentFileEntry): boolean =>
   ['valid', 'awaited'].includes(signatureVerdict(signProps) ?? '');
 
-/** Nothing speaks against it, though an authority may be out of reach that could be asked before. */
+/** Whether nothing is known to be wrong, even if a revocation service is unreachable. */
 const isUndoubted = (file: DocumentFileEntry): boolean =>
   isTrusted(file) || signatureVerdict(file.signProps) === 'unknown';
 
-/** Only a signature that holds tells which document the user has seen, whatever its certificate is worth. */
+/** Whether a valid signature identifies the document that the user has seen. Its certificate does not matter. */
 const namesDocument = (file: DocumentFileEntry): boolean =>
   isTrusted(file) || Boolean(file.signProps?.some(({ contentDigest }) => contentDigest !== undefined));
 
-interface Taken {
-  /** Where the user is told, if not in the list itself. */
+interface RevalidationOptions {
+  /** Where failures are shown; by default in the tab `route`. */
   readonly toldIn?: NoticePlace;
-  /** The user is about to read the file: it has to be what its row shows now, whatever they have read before. */
+  /** The user opens the file to read it, so it is compared with its row, not with what the user saw earlier. */
   readonly isOpened?: boolean;
 }
 
 /**
- * Looks at files of a list once more before something is done with them, and gives them as they are now. Where somebody has put
- * another document into the place of the one that the row speaks of, the user is told what `notDone` says, and the others go on.
+ * Checks listed files again before they are used, and returns them as they are now. Leaves out documents that were replaced since
+ * the user saw them, and shows a notice that ends in `notDone`.
  */
 export const revalidateFiles =
   (
     route: string,
     files: DocumentList,
     notDone: string,
-    { toldIn = route, isOpened }: Taken = {},
+    { toldIn = route, isOpened }: RevalidationOptions = {},
   ): AppThunk<Promise<DocumentList>> =>
   async (dispatch, getState) => {
     const checked = await dispatch(checkChangedOutside(route, files));
     const now = new Map(checked.map((file) => [file.id, file]));
-    // A letter takes it only as it was checked.
+    // Size and times are those of the check, because letters reject files that changed after it.
     const asFound = (file: DocumentFileEntry): DocumentFileEntry => {
       const found = now.get(file.id);
       return found ? { ...found, ...factsIn(found) } : file;
@@ -58,7 +58,7 @@ export const revalidateFiles =
         return 'Он изменился после проверки, и подпись больше не подтверждается';
       }
       const seen = isOpened ? file : asSeen(getState().documents.seen, file);
-      // If the verdict on the row has changed, the user knows that it is another file.
+      // If the verdict has changed since, the row has shown that to the user, so compare with the row.
       const known = isUndoubted(seen) === isUndoubted(found) ? seen : file;
       return !namesDocument(known) || isSameDocument(known, found)
         ? undefined
@@ -77,7 +77,7 @@ export const revalidateFiles =
     }));
     dispatch(notifyFailure(toldIn, failures));
     if (forged.length > 0) dispatch(documentsActions.noteSeen({ files: forged.map(asFound) }));
-    // With a changed signature goes its document: it is not the one that was signed.
+    // If a signature was replaced, its document is left out as well: it may not be the one that was signed.
     const gone = new Set(forged.flatMap(({ path, signProps }) => [path, signProps?.[0]?.originalFile]));
     return files.filter(({ path }) => !gone.has(path)).map(asFound);
   };
@@ -86,13 +86,13 @@ export interface SignedDocument extends Partial<FileInfo> {
   readonly id: string;
   readonly path: string;
   readonly name: string;
-  /** The signature, when other programs would not find the document beside it. */
+  /** Path of the signature, if other programs would not find the document beside it. */
   readonly documentOf?: string;
 }
 
 /**
- * Where other programs look for the document of a signature: "договор.pdf" for "договор.pdf.sig". The document keeps its own name if the
- * signature's name does not tell the type of the file, or if the user chose a document that the signature does not fit.
+ * Returns the path where other programs look for the document of a signature: "договор.pdf" for "договор.pdf.sig". The document
+ * keeps its own path if the signature's name lacks the file type, or if the user chose a document that does not fit.
  */
 function placeOfDocument({ path, signProps = [], chosenDocument }: DocumentFileEntry, document: string) {
   const beside = withoutExtension(path);
@@ -100,7 +100,7 @@ function placeOfDocument({ path, signProps = [], chosenDocument }: DocumentFileE
   return isOther || extensionOf(beside) !== extensionOf(document) ? document : beside;
 }
 
-/** The documents of detached signatures that are not among the files themselves: without them nobody can tell what was signed. */
+/** Returns the documents of detached signatures that are not among `files`. Without them, the signatures cannot be verified. */
 export async function documentsOf(files: DocumentList): Promise<readonly SignedDocument[]> {
   const given = new Set(files.map(({ path }) => path));
   const wanted = new Map(
@@ -116,7 +116,7 @@ export async function documentsOf(files: DocumentList): Promise<readonly SignedD
   if (wanted.size === 0) return [];
   const paths = [...wanted.values()].map(({ path }) => path);
   const found = new Map((await invokeBackend('readFilesAnew', paths)).map((file) => [file.path, file]));
-  // One that has gone, or whose drive is silent, is wanted all the same: whoever copies or sends it tells what is missing.
+  // Missing and unreachable files are included, so that copying or sending them reports the error.
   return [...wanted].map(([place, { path, checked, documentOf }]) => ({
     ...found.get(path),
     ...checked,

@@ -1,6 +1,6 @@
 import type { DocumentList } from './documentsState';
 
-/** The ids of the files that the list of each tab shows at the moment. */
+/** Ids of the files that are visible in the list of each tab, by full route. */
 const shown = new Map<string, readonly string[]>();
 
 export const noteOnScreen = (fullRoute: string, ids: readonly string[]): void =>
@@ -8,7 +8,7 @@ export const noteOnScreen = (fullRoute: string, ids: readonly string[]): void =>
 
 export const rowsOnScreen = (fullRoute: string): readonly string[] => shown.get(fullRoute) ?? [];
 
-/** Hands out files one by one, first those that the user has before him then, wherever he scrolls to meanwhile. */
+/** Yields all files, visible ones first. Calls `idsOnScreen` before each file, because the user may have scrolled. */
 export function* onScreenFirst(
   files: DocumentList,
   idsOnScreen: () => readonly string[],

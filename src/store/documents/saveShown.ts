@@ -7,7 +7,7 @@ import type { DocumentList } from './documentsState';
 import { trackSaving } from './trackSaving';
 import { documentsOf, revalidateFiles } from './revalidateFiles';
 
-/** Saves files of a list as it shows them, and the documents of detached signatures: in the archive, or in a folder that the user chooses. */
+/** Saves listed files, and the documents of detached signatures, in the Archive or in a folder that the user chooses. */
 export const saveShown = (
   route: string,
   files: DocumentList,
@@ -16,7 +16,7 @@ export const saveShown = (
   withFailureNotice(route, (dispatch) => {
     const save = async (): Promise<void> => {
       const found = await dispatch(revalidateFiles(route, files, 'не сохранён'));
-      const wanted = [...asSeen(found), ...(await documentsOf(found))];
+      const wanted = [...withCheckedFacts(found), ...(await documentsOf(found))];
       if (wanted.length === 0) return;
       if (to === 'archive') await dispatch(copyToArchive(wanted, route));
       else await requestMain('saveUploadFile', { UploadedFile: wanted });
@@ -24,8 +24,8 @@ export const saveShown = (
     return dispatch(trackSaving(route, save));
   });
 
-/** The user may take his time with the choice of a folder: what he has seen by now counts. */
-function asSeen(files: DocumentList): readonly FileToCopy[] {
+/** Adds size and times from the last check, so that a file replaced while the user chooses a folder is not copied. */
+function withCheckedFacts(files: DocumentList): readonly FileToCopy[] {
   const checked = files.flatMap(({ signProps }) => signProps?.[0]?.checkedFiles ?? []);
   const facts = new Map(checked.map((noted) => [noted.path, noted]));
   return files.map(({ path }) => ({ ...facts.get(path), path }));

@@ -4,20 +4,20 @@ import type { DocumentList, DocumentsState, SeenFile } from './documentsState';
 import { factsIn, isSameDocument } from './isSameDocument';
 
 /**
- * `documents.seen` records each listed file as the user knows it. Rows are renewed whenever files change; this record changes only if a
- * file comes into the first list that holds it, if the user opens or signs it or is told that it changed, or if a check finds the same
- * document in it. So the record still tells what the user has read when other programs put another document into its place.
+ * `documents.seen` records each listed file as the user last saw it. Rows follow every change on disk, but this record changes
+ * only when a file is first listed, when the user opens or signs it or is told that it changed, or when a check finds the same
+ * document. So a document that another program has replaced is noticed.
  */
 
 const seenOf = (file: DocumentFileEntry): SeenFile => {
   const { size, mtime, signProps } = { ...file, ...factsIn(file) };
-  // Lists of attachments know only the size that the letter tells.
+  // Rows of attachments have no `mtime`, and their size comes from the letter, not from the file.
   return mtime ? { size, mtime, signProps } : { signProps };
 };
 
 const entriesOf = (files: DocumentList) => files.map((file) => [file.path, seenOf(file)] as const);
 
-/** The file as the user knows it. */
+/** Returns `file` with the facts that the user last saw. */
 export const asSeen = (seen: DocumentsState['seen'], file: DocumentFileEntry): DocumentFileEntry => ({
   ...file,
   ...seen[file.path],
@@ -35,7 +35,7 @@ function listedPaths(state: DocumentsState): ReadonlySet<string> {
   return new Set(lists.flatMap((list) => (list ?? []).map(({ path }) => path)));
 }
 
-/** Call before `files` are added to a list. Drops the records of files that no list holds any more. */
+/** Call this before adding `files` to a list. Also deletes the records of files that are no longer listed. */
 export function noteListed(state: DocumentsState, files: DocumentList): void {
   const listed = listedPaths(state);
   const known = Object.entries(withoutDraftProxy(state.seen)).filter(([path]) => listed.has(path));
@@ -47,7 +47,7 @@ export function noteSeen(state: DocumentsState, { files }: { readonly files: Doc
   state.seen = { ...withoutDraftProxy(state.seen), ...Object.fromEntries(entriesOf(files)) };
 }
 
-/** After a check. A failed one has read no file and proves nothing. */
+/** Records checked files that still hold the document that the user saw. Failed checks are skipped, because they read no file. */
 export const noteChecked = (state: DocumentsState, { files }: { readonly files: DocumentList }): void => {
   const { seen } = state;
   const same = files.filter(

@@ -1,7 +1,7 @@
 import type { AppThunk } from '../state';
 import { documentsActions } from './documentsSlice';
 
-/** Notes that files of this tab are being saved: their folder stays until that has ended, also when the tab is closed. */
+/** Keeps the temp folder of a tab until `save` has ended, even if the tab is closed. */
 export const trackSaving =
   <T>(route: string, save: () => Promise<T>): AppThunk<Promise<T>> =>
   async (dispatch, getState) => {

@@ -17,7 +17,7 @@ function passesFilter({
   fromDate,
   toDate,
 }: JournalSearchParams): (entry: JournalEntry) => boolean {
-  // The last day may be given by any of its moments, and counts whole.
+  // `toDate` may be any time on the last day, which is included as a whole.
   const [from, to] = [timestampOf(fromDate), timestampOf(dayjs(toDate).endOf('day').valueOf())];
   return (entry) =>
     service[entry.service ?? ''] === true &&
@@ -27,7 +27,7 @@ function passesFilter({
     (level === 'all' || entry.level === level);
 }
 
-/** The entries that the journal tab with this key shows, in their order, and their ids. */
+/** Returns the entries that the journal tab with the key `index` shows, filtered and sorted, and their ids. */
 export const filterJournalEntries = createSelector(
   [
     ({ logJournal }: RootState, index: string) => logJournal.journal[index]?.journalFile ?? NONE,
@@ -36,13 +36,13 @@ export const filterJournalEntries = createSelector(
     ({ user }: RootState, index: string) => user.sortParams[journalRoute(index)],
   ],
   (entries, filter, searchString, sort) => {
-    // The search box of a filtered journal holds a summary of the filter.
+    // If a filter is active, the search box contains its summary instead of a search text.
     const text = searchString && (filter?.isActiveFilter ? filter.includesText : searchString);
-    // Of a million entries few are of the days and sections that were chosen: only these have their texts read.
+    // Filter by date and section first, so that few of a million entries need a text search.
     let notes = filter ? entries.filter(passesFilter(filter)) : entries;
     if (text) {
       const holds = textFinder(text);
-      // Thousands of entries are of the same operation.
+      // Cache the result for each operation, because thousands of entries have the same one.
       const operations = new Map<string, boolean>();
       const isOfFound = ({ service, operation }: JournalEntry): boolean => {
         const key = `${service}\n${operation}`;

@@ -14,7 +14,7 @@ function chosenEntries(state: RootState, index: string): readonly string[] | 'co
   return ids.length > 1 && ids.length === journal[index]?.journalFile?.length ? 'copyAll' : ids;
 }
 
-/** Gives the path of the new file, or nothing when the user has chosen none or saving has failed. */
+/** Saves the chosen entries to a file. Returns its path, or undefined if the user cancels or saving fails. */
 export const saveChosenJournalEntries = (
   index: string,
   createTmpFile: boolean,
@@ -23,7 +23,7 @@ export const saveChosenJournalEntries = (
     const { data, errorMsgs } = await requestMain('saveJournalEntries', {
       entries: chosenEntries(getState(), index),
       originFilepath: getState().logJournal.journal[index]?.journalPath ?? '',
-      // The current journal grows, and the program alone writes it.
+      // With `facts`, the export fails if the file has changed. The current journal changes with each new entry.
       ...(index !== '0' && { facts: getState().logJournal.journal[index]?.journalFacts }),
       createTmpFile,
     });
@@ -31,7 +31,7 @@ export const saveChosenJournalEntries = (
     throw errorMsgs;
   });
 
-/** The same entries go along with a new letter. */
+/** Opens a new letter with the chosen entries attached as a file. */
 export const mailJournalEntries =
   (index: string): AppThunk<Promise<void>> =>
   async (dispatch) => {
@@ -39,7 +39,7 @@ export const mailJournalEntries =
     if (path) await dispatch(sendFile(journalRoute(index), path));
   };
 
-/** Opens a journal file that the user chooses in a tab of its own, which then reads it. */
+/** Lets the user choose an old journal file, and opens a tab that loads it. */
 export const openJournalArchive = (): AppThunk<Promise<void>> =>
   withFailureNotice(journalRoute('0'), async (dispatch, getState) => {
     const file = await requestMain('chooseJournalArchive');

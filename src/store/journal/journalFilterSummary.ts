@@ -1,7 +1,7 @@
 import { shortDate } from '../../shared/text/dates';
 import type { JournalSearchParams } from './journalSlice';
 
-/** The filter as the search box shows it. */
+/** Describes the filter in one line, for the search box. */
 export function journalFilterSummary({
   service,
   fromDate,

@@ -10,11 +10,11 @@ import { journalActions } from './journalSlice';
 
 const SETTINGS_ROUTE = '/paramJournal';
 
-/** The one stored row; rejects with error records. */
+/** Returns a list with the only stored row. */
 const readJournalSettings = (): Promise<JournalSettings[]> =>
   queryDatabase<JournalSettings>('SELECT * FROM journal_params');
 
-/** Stores the settings; the journal of every process follows them at once. Rejects with the error record. */
+/** Stores the settings, which all processes use at once. Rejects with a list of errors. */
 async function requestChangeLoggerParams(settings: JournalSettings): Promise<void> {
   const { errorMsg } = await requestMain('changeJournalSettings', settings);
   if (errorMsg) throw [errorMsg];
@@ -31,7 +31,7 @@ export const openJournalSettings = (): AppThunk<Promise<void>> =>
     dispatch(userActions.createNewTab({ route: SETTINGS_ROUTE, label: 'Параметры журнала событий' }));
   });
 
-/** What holds now is read back in every case, so that the form never shows what was not stored. */
+/** Saves the settings and then always reads them back, so that the form never shows values that were not stored. */
 export const saveJournalSettings =
   (settings: JournalSettings): AppThunk<Promise<void>> =>
   async (dispatch) => {

@@ -8,24 +8,23 @@ import { setterOf } from '../setterOf';
 import { routeFamily, tabKey } from '../user/routes';
 import { userActions } from '../user/userSlice';
 
-/** By the tab's key: "0" for the current journal, a number for each opened archive. */
+/** Values by the key of the tab: "0" for the current journal, or a number for each old journal file that is open. */
 type ByTab<T> = Record<string, T>;
 
 export interface JournalTabData {
-  /** In file order, oldest first. */
   readonly journalFile?: readonly JournalEntry[];
-  /** The archive's file name. */
+  /** File name of an old journal. */
   readonly journalName?: string;
   readonly journalPath?: string;
-  /** As the file was when it was read. */
+  /** State of the file when it was read. */
   readonly journalFacts?: FileFacts;
 }
 
 export interface JournalSearchParams {
-  /** Section name to whether its entries are shown. */
+  /** By section name: whether its entries are shown. */
   readonly service: Readonly<Record<string, boolean>>;
   readonly level: 'all' | 'INFO' | 'ERROR';
-  /** The first and the last day of the range, each as its first millisecond. */
+  /** First and last day of the range, in milliseconds since the epoch. `fromDate` is the start of its day. */
   readonly fromDate: number;
   readonly toDate: number;
   readonly includesText: string;
@@ -36,11 +35,11 @@ export interface JournalState {
   journal: ByTab<JournalTabData>;
   selectedNoteId: ByTab<string>;
   checkedEntriesIds: ByTab<readonly string[]>;
-  /** The key of the next archive. */
+  /** Key for the next tab with an old journal file. */
   journalTabIndex: number;
   journalSettings: JournalSettings;
   isJournalLoading: boolean;
-  /** "default" holds what the filter panel begins with. */
+  /** The key "default" has the initial values for the filter panel. */
   searchParams: ByTab<JournalSearchParams>;
 }
 
@@ -69,11 +68,13 @@ const initialState: JournalState = {
   },
 };
 
-/** A frozen list is taken as it is: looking at a hundred thousand entries one by one takes too long. */
-const whole = <T>(list: readonly T[]): T[] => Object.freeze(list) as T[];
+/**
+ * Immer skips lists that are already frozen. Otherwise it would walk through a hundred thousand entries, which takes too long.
+ */
+const frozen = <T>(list: readonly T[]): T[] => Object.freeze(list) as T[];
 
-/** Another choice of entries: ticks on rows out of sight would surprise, and the first row is shown. */
-function beginAnew(state: JournalState, index: string): void {
+/** Called when other entries are shown: hidden entries must not stay ticked, and the table selects its first row. */
+function clearSelection(state: JournalState, index: string): void {
   delete state.checkedEntriesIds[index];
   delete state.selectedNoteId[index];
 }
@@ -85,14 +86,14 @@ export const journalSlice = createSlice({
   reducerPath: 'logJournal',
   initialState,
   reducers: {
-    /** Replaces what is given, keeps the rest. */
+    /** Only replaces the properties that are given. */
     saveJournal: (state, { payload }: PayloadAction<JournalTabData & { readonly index: string }>) => {
       const { index, journalFile, journalName, journalPath, journalFacts } = payload;
-      // The same numbers mean other entries in another file.
-      if (journalPath && journalPath !== state.journal[index]?.journalPath) beginAnew(state, index);
+      // Ids are line numbers, so they mean other entries in another file.
+      if (journalPath && journalPath !== state.journal[index]?.journalPath) clearSelection(state, index);
       state.journal[index] = {
         ...state.journal[index],
-        ...(journalFile && { journalFile: whole(journalFile) }),
+        ...(journalFile && { journalFile: frozen(journalFile) }),
         ...(journalName && { journalName }),
         ...(journalPath && { journalPath }),
         ...(journalFacts && { journalFacts }),
@@ -104,13 +105,13 @@ export const journalSlice = createSlice({
     ) => {
       state.selectedNoteId[index] = id;
     },
-    /** A list replaces what was ticked, one id joins it. */
+    /** A list replaces the ticked entries. A single id is added to them. */
     addToListOfCheckedEntries: (
       state,
       { payload: { index, id } }: PayloadAction<{ index: string; id: string | readonly string[] }>,
     ) => {
       const ticked = state.checkedEntriesIds[index] ?? [];
-      if (typeof id !== 'string') state.checkedEntriesIds[index] = whole(id);
+      if (typeof id !== 'string') state.checkedEntriesIds[index] = frozen(id);
       else if (!ticked.includes(id)) state.checkedEntriesIds[index] = [...ticked, id];
     },
     removeFromListOfCheckedEntries: (
@@ -130,7 +131,7 @@ export const journalSlice = createSlice({
       { payload: { index, params } }: PayloadAction<{ index: string; params: JournalSearchParams }>,
     ) => {
       state.searchParams[index] = params;
-      beginAnew(state, index);
+      clearSelection(state, index);
     },
     removeJornalFilter: (state, { payload }: PayloadAction<string>) => {
       delete state.searchParams[payload];
@@ -151,12 +152,12 @@ export const journalSlice = createSlice({
       })
       .addCase(applySearch, (state, { payload: { route } }) => {
         if (routeFamily(route) !== 'journal') return;
-        // What is typed takes the place of the filter's summary, and so of the filter.
+        // The typed text replaces the summary of the filter in the search box, so remove the filter, too.
         delete state.searchParams[tabKey(route)];
-        beginAnew(state, tabKey(route));
+        clearSelection(state, tabKey(route));
       })
       .addCase(clearSearch, (state, { payload: { route } }) => {
-        // The filter without its summary would narrow the journal unseen.
+        // The search box no longer shows the filter, so the user would not know why entries are hidden.
         if (routeFamily(route) === 'journal') delete state.searchParams[tabKey(route)];
       })
       .addCase(userActions.changeSortParams, (state, { payload: { index: route } }) => {

@@ -8,8 +8,8 @@ import { journalRoute } from './filterJournalEntries';
 import { journalActions } from './journalSlice';
 
 /**
- * Reads the journal of a tab anew, newest entries first: the current journal for "0", else the archive's own file.
- * Settles when all is there; a failure is told in the tab, beside what could be read.
+ * Loads the journal of a tab, newest entries first. Resolves when all entries are loaded. If some cannot be read, the tab shows
+ * an error and the other entries.
  */
 export const readJournal =
   (index: string): AppThunk<Promise<void>> =>
@@ -33,7 +33,7 @@ export const readJournal =
         if (isOpen()) dispatch(journalActions.saveJournal({ index, journalFile: [] }));
         return;
       }
-      // Each step shows at least twice as much: sorting anew for every part would take too long.
+      // Update the table only when the number of entries has doubled, because sorting it again for each part would take too long.
       let shown = tab?.journalFile?.length ?? 0;
       let isFirst = true;
       const readPart = (place: JournalPlace) => requestMain('readJournalPart', place);
@@ -55,8 +55,8 @@ export const readJournal =
   };
 
 /**
- * For a journal tab on the screen: reads what was never read, and when the tab has just come into view also what may
- * have grown since.
+ * Called for the journal tab on the screen. Loads the journal if it was never loaded, or if the tab has just come into view and
+ * there may be new entries.
  */
 export const readJournalIfNeeded =
   (index: string, hasComeIntoView: boolean): AppThunk =>

@@ -12,7 +12,7 @@ import {
   shownListKey,
 } from './messagesState';
 
-/** As it was before the action. Read from the state itself, each of many thousands would be watched for changes. */
+/** The state before the action, as plain objects. Reading thousands of letters through the proxies of Immer would be slow. */
 export const before = (state: MessagesState): MessagesState =>
   (original(state as Draft<MessagesState>) ?? state) as MessagesState;
 
@@ -29,7 +29,7 @@ interface CounterChange extends FolderCounters {
   readonly folderId: number;
 }
 
-/** No counter falls below 0, and those that have not come yet stay away. */
+/** Adds the changes to the counters, never below 0. Counters that are not loaded yet stay undefined. */
 function add<C extends Partial<FolderCounters>>(counters: C, changes: readonly CounterChange[] = []): C {
   const { messageCount, messageUnread = 0 } = counters;
   if (messageCount === undefined || changes.length === 0) return counters;
@@ -52,7 +52,7 @@ function countOn(state: MessagesState, changes: readonly CounterChange[]): void 
     const counters = virtualFolders[subtype];
     if (counters) state.virtualFolders = { ...virtualFolders, [subtype]: add(counters, some) };
   };
-  // Kept apart, reports are counted in no folder.
+  // Reports that have a list of their own are counted in no folder.
   if (showsReports(state)) {
     change(reports, changes);
     return;
@@ -74,8 +74,8 @@ function countOn(state: MessagesState, changes: readonly CounterChange[]): void 
 }
 
 /**
- * Changes letters wherever they are shown: in folders, in virtual ones, among those found and among those opened. Nothing else
- * does that. Counters of unread letters follow what has really changed, once for each letter.
+ * Changes letters in all lists and opened tabs; every change of a shown letter goes through here. The counters of unread
+ * letters follow, once for each letter.
  */
 export function changeLetters(state: MessagesState, ids: readonly number[], change: Change): void {
   const wanted = new Set(ids);
@@ -86,7 +86,8 @@ export function changeLetters(state: MessagesState, ids: readonly number[], chan
     changed.set(letter.id, changed.get(letter.id) ?? [letter, renewed]);
     return renewed;
   };
-  // These come first: the row of a conversation may stay unread when its newest letter is read.
+  // Change opened letters first, because only the first change of each letter counts for the counters. In a list, the row of a
+  // conversation may stay unread although its newest letter is read.
   state.messagesToView = Object.fromEntries(
     Object.entries(before(state).messagesToView).map(([key, letters]) => [key, letters.map(renew)]),
   );
@@ -108,18 +109,18 @@ function renewList(list: LetterList, wanted: ReadonlySet<number>, renew: Change)
 
 export interface Removal {
   readonly letters: readonly MailMessage[];
-  /** Nothing when they are deleted for ever. */
+  /** Undefined if the letters are deleted for ever. */
   readonly targetFolderId?: number;
 }
 
 /**
- * Takes letters that are being moved or deleted out of the lists at once; those below move up. The store still has them: the
- * lists are held until `releaseLists`.
+ * Removes letters from the lists before the database has moved or deleted them. `isHeld` marks the changed lists until
+ * `releaseLists`, because reading them again would bring the letters back.
  */
 export function removeLetters(state: MessagesState, { letters, targetFolderId }: Removal): void {
   const gone = new Set(letters.map(({ id }) => id));
   const { filter, filteredAmong, messagesToView, lists } = before(state);
-  /** Wherever a letter is moved to, it can be found, and is kept on this device. */
+  /** Whether moved letters stay in a list: in that of saved letters, and among results of a search through all folders. */
   const isStaying = (key: ListKey): boolean =>
     targetFolderId !== undefined &&
     (key === SAVED || (key === 'filtered' && !filter.folder && filteredAmong === undefined));
@@ -141,7 +142,7 @@ export function removeLetters(state: MessagesState, { letters, targetFolderId }:
   const opened = messagesToView[0]?.filter(({ id }) => !gone.has(id));
   if (gone.has(state.selectedMessageId)) {
     const isOfConversation = opened && opened.length < messagesToView[0]!.length;
-    // A conversation stands in the list with its newest letter.
+    // The row of the conversation now shows the newest of its remaining letters.
     state.selectedMessageId = (isOfConversation && opened.at(-1)?.id) || 0;
   }
   if (opened) state.messagesToView = { ...messagesToView, 0: opened };
@@ -149,7 +150,10 @@ export function removeLetters(state: MessagesState, { letters, targetFolderId }:
     forgetRowOf(state, messagesToView[0]![0], Object.values(lists.chosen?.rows ?? {}));
 }
 
-/** The row of a conversation stays when a letter has come to it that was not read, and so not chosen either. */
+/**
+ * Unticks and deselects the conversation whose opened letters were removed. Its row stays in the list if a new letter has
+ * arrived, which the user has not chosen.
+ */
 function forgetRowOf(
   state: MessagesState,
   read: MailMessage | undefined,
@@ -172,10 +176,10 @@ function without(list: LetterList, gone: ReadonlySet<number>): LetterList {
   return passed ? { ...list, count: Math.max(0, list.count - passed), rows, isHeld: true } : list;
 }
 
-/** The store has what the lists show: they are read again when they are next shown, or now if they are. */
+/** Called when the database has caught up with the lists. A stale list is read again as soon as it is shown. */
 export const releaseLists = (state: MessagesState): void =>
   changeLists(state, ({ count, rows }) => ({ count, rows, isStale: true }));
 
-/** The lists are read again when they are next shown, or now if they are. All of them when no keys are given. */
+/** Marks these lists as stale, or all without `keys`. A stale list is read again as soon as it is shown. */
 export const markStale = (state: MessagesState, keys?: readonly ListKey[]): void =>
   changeLists(state, (list, key) => (!keys || keys.includes(key) ? { ...list, isStale: true } : list));

@@ -2,7 +2,7 @@ import { SECTION } from '../../constants/sections';
 import type { PkiItem } from '../../types/pkiItem';
 import { changeDatabase } from '../requests/database';
 
-/** Mail accounts that sign with one of the certificates are left without one. */
+/** Removes the certificates from the stored mail accounts that sign with them. */
 export async function forgetAccountCertificates(certificates: readonly PkiItem[]): Promise<void> {
   const removed = certificates.map(({ hash = '', category = 'MY' }) => `${category} ${hash}`);
   await changeDatabase(

@@ -44,7 +44,7 @@ const messages = () => store.getState().messages;
 const shown = (key: 'virtual.0' | `folder.${number}`) =>
   Object.entries(messages().lists[key]?.rows ?? {}).map(([place, { id }]) => [Number(place), id]);
 
-/** The same letters stand in the inbox, in "Все входящие" and in the opened panel. */
+/** The same letters are in the inbox, in "Все входящие" and in the panel beside the list. */
 beforeEach(() => {
   store = createAppStore([messagesSlice, mailAccountsSlice]);
   const { dispatch } = store;
@@ -115,7 +115,7 @@ it('has answers to a letter, and the details of its signature, go on with it whe
     expect(store.getState().user.messageToShow).toMatchObject({ id: 21, verifyStatus: true }),
   );
   expect(messages().messageDrafts.answer?.quotedIds).toEqual([12, 21]);
-  // Another letter that bears its Message-ID does not take its place.
+  // A different letter with the same Message-ID does not replace it.
   expect(messages().messagesToView[30]).toMatchObject([{ id: 30 }]);
 });
 
@@ -145,7 +145,7 @@ it('shows the inbox in the place of a folder that has gone', () => {
   store.dispatch(messagesActions.chooseFolder({ id: 4 }));
   store.dispatch(messagesActions.setFolders({ profileId: 2, foldersToSet: [] }));
   expect(messages().selectedFolderId).toBe(4);
-  // Those that were read again and are as they were have nothing drawn anew.
+  // Unchanged folders keep their object, so that nothing is rendered again.
   const { folders } = messages();
   store.dispatch(messagesActions.setFolders({ profileId: 1, foldersToSet: structuredClone(foldersToSet) }));
   expect(messages().folders).toBe(folders);
@@ -173,7 +173,7 @@ it('changes recipients and files of a letter being written', () => {
   dispatch(messagesActions.saveAttachedFiles({ index, data: [file('a'), file('a', '/home/a')] }));
   dispatch(messagesActions.deleteAttachedFiles({ index, fileIndex: 0, filePath: '/tmp/b' }));
   expect(messages().attachedFiles[index]).toEqual([file('c'), file('a', '/home/a')]);
-  // Somebody has gone on writing in it since it was attached.
+  // The file has changed since it was attached.
   const changed = { ...file('c'), size: 6 };
   dispatch(addToLetter(index, '/message/:1', [changed]));
   expect(messages().attachedFiles[index]).toEqual([file('a', '/home/a'), changed]);

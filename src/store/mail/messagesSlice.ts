@@ -38,7 +38,7 @@ type State = MessagesState;
 type Row = StoredPreview | ThreadPreview;
 
 export interface RenewedRow {
-  /** Of the letter that the row had. */
+  /** Id of the letter that the row showed before. */
   readonly id: number;
   readonly row?: Row;
 }
@@ -47,27 +47,27 @@ const set = setterOf<State>();
 
 const toLetters = (rows: readonly Row[]): MailMessage[] => previewToMail(rows as readonly StoredPreview[]);
 
-/** What was chosen in one list says nothing about the next. */
+/** Clears the ticks, the selection and the panel beside the list. */
 function forgetChoice(state: State): void {
   state.checkedMessagesIds = [];
   state.selectedMessageId = 0;
   state.messagesToView = { ...state.messagesToView, 0: [] };
 }
 
-/** What is known of the rows that can be chosen: most of those in view. */
+/** All loaded letters that may be ticked or selected. Rows of the shown list come last, so that `choose` prefers their data. */
 function knownRows(state: State): readonly MailMessage[] {
   const { lists, messagesToView } = before(state);
   const rowsOf = (key: ListKey) => Object.values(lists[key]?.rows ?? {});
   return [...(messagesToView[0] ?? []), ...rowsOf('chosen'), ...rowsOf(shownListKey(state))];
 }
 
-/** Conversations have letters in other folders, too, and their rows tell how many there are. */
+/** Whether the rows are conversations. Such rows can change with a letter in any folder. */
 function holdsThreads({ rows }: LetterList): boolean {
   for (const place in rows) return rows[place]!.chainLength !== undefined;
   return false;
 }
 
-/** Keeps what is known of the ticked letters and of the selected one. */
+/** Ticks letters. The list `chosen` keeps the data of the ticked letters and of the selected one. */
 function choose(state: State, ticked: readonly number[], known: readonly MailMessage[]): void {
   const letters = new Map(known.map((letter) => [letter.id, letter]));
   state.checkedMessagesIds = ticked;
@@ -80,7 +80,7 @@ function showFolder(state: State, id: number, subtype = state.selectedFolderSubt
   if (!id) state.selectedFolderSubtype = subtype;
 }
 
-/** Without a filter and with nothing chosen. */
+/** Shows a folder without a filter and with nothing ticked or selected. */
 function openFolder(state: State, id: number, subtype?: FolderSubtype): void {
   showFolder(state, id, subtype);
   state.isFilterActive = false;
@@ -88,7 +88,7 @@ function openFolder(state: State, id: number, subtype?: FolderSubtype): void {
   forgetChoice(state);
 }
 
-/** What is not given counts as empty. A filter that asks for nothing shows the folder as it is. */
+/** Replaces the filter; missing `values` count as empty. An empty filter shows the whole folder. */
 function applyFilter(state: State, values: Partial<MailFilter>, among?: FolderSubtype): void {
   state.filteredAmong = among;
   state.filter = { ...emptyMailFilter(), ...values };
@@ -96,7 +96,7 @@ function applyFilter(state: State, values: Partial<MailFilter>, among?: FolderSu
   if (values.folder) showFolder(state, values.folder);
   else if (values.localMessage) showFolder(state, 0, Subtypes.localMail);
   forgetChoice(state);
-  // What the last filter has found must not pass for the answer to this one.
+  // Results of the last filter must not be shown for this one.
   const { filtered: _, ...others } = before(state).lists;
   state.lists = others;
 }
@@ -108,7 +108,7 @@ export const messagesSlice = createSlice({
   reducers: {
     ...draftReducers,
 
-    /** All folders of an account. When the shown one has gone, its inbox takes the place. */
+    /** Sets all folders of an account. If the shown folder no longer exists, shows the inbox. */
     setFolders: by(
       (
         state: State,
@@ -122,14 +122,14 @@ export const messagesSlice = createSlice({
           !foldersToSet.some(({ id }) => id === state.selectedFolderId);
         const known = new Map(state.folders[profileId]?.map((folder) => [folder.id, folder]));
         const folders = foldersToSet.map((folder) => ({ ...known.get(folder.id), ...folder }));
-        // The folders of dozens of accounts are read after each change in one: drawing all of them anew would take seconds.
+        // Keep the old object if nothing has changed, because rendering the folders of dozens of accounts takes seconds.
         if (JSON.stringify(folders) !== JSON.stringify(state.folders[profileId]))
           state.folders = { ...state.folders, [profileId]: folders };
         const inbox = foldersToSet.find(({ name }) => name === 'INBOX') ?? foldersToSet[0];
         if (isShownGone && inbox) openFolder(state, inbox.id);
       },
     ),
-    /** Every counter that the mail screen shows, all of one moment. A list that has become longer or shorter is read again. */
+    /** Sets all counters of the mail screen. Lists whose length has changed are read again. */
     setCounts: by(
       (state: State, { accountId, counts }: { readonly accountId: number; readonly counts: MailCounts }) => {
         const { folders, virtualFolders } = before(state);
@@ -153,13 +153,13 @@ export const messagesSlice = createSlice({
       },
     ),
     setNeedToRefreshFolders: set('needToRefreshFolders'),
-    /** Shows a folder, or a virtual one with the id 0. */
+    /** Shows a folder or, with the id 0, the virtual folder `subtype`. */
     chooseFolder: by(
       (state: State, { id, subtype }: { readonly id: number; readonly subtype?: FolderSubtype }) =>
         openFolder(state, id, subtype),
     ),
 
-    /** A list as the store has it now: its length, and the rows from a place on. Other rows are forgotten. */
+    /** Replaces a list: its length, and the rows from `startIndex` on. All other rows are dropped. */
     setMessages: by(
       (
         state: State,
@@ -183,7 +183,7 @@ export const messagesSlice = createSlice({
         state.lists = { ...before(state).lists, [list]: { count, rows, ...(isHeld && { isHeld }) } };
       },
     ),
-    /** Rows that have come into view; the others stay. */
+    /** Adds rows that have come into view. */
     addMessages: by(
       (
         state: State,
@@ -195,14 +195,14 @@ export const messagesSlice = createSlice({
       ) => {
         const known = state.lists[list];
         if (!known) return;
-        // In place: copying a list of 200,000 takes longer than drawing it.
+        // Change the rows in place, because copying a list of 200,000 takes longer than rendering it.
         const rows = known.rows as Record<number, MailMessage>;
         toLetters(preview).forEach((letter, place) => {
           rows[startIndex + place] = letter;
         });
       },
     ),
-    /** What a synchronisation, a move or a saved letter has changed is read again. */
+    /** Marks lists as stale that a sync, a move or a saved letter has changed. */
     setMessageListChanges: by((state: State, changes: readonly ProfileChanges[]) => {
       const changed = new Set(
         changes.flatMap(({ folderChanges }) =>
@@ -219,12 +219,12 @@ export const messagesSlice = createSlice({
       );
     }),
     markListsStale: by((state: State, keys: readonly ListKey[] | undefined) => markStale(state, keys)),
-    /** Another account, or another way of listing: nothing that was loaded fits any more. */
+    /** Drops all lists, as when another account is chosen or letters are grouped differently. */
     forgetLists: (state: State) => {
       state.lists = {};
       forgetChoice(state);
     },
-    /** Letters that are being moved or deleted leave the lists at once. */
+    /** Removes letters from the lists at once, while the database is still moving or deleting them. */
     beginRemoval: by((state: State, removal: Removal) => {
       state.removalsUnderWay += 1;
       const { letters, targetFolderId = 0 } = removal;
@@ -232,7 +232,7 @@ export const messagesSlice = createSlice({
       state.leavingTo = { ...before(state).leavingTo, ...targets };
       removeLetters(state, removal);
     }),
-    /** The lists are read again once no letter is on its way. */
+    /** Marks the lists as stale when the last pending removal has ended. */
     endRemoval: (state: State) => {
       state.removalsUnderWay -= 1;
       if (state.removalsUnderWay > 0) return;
@@ -259,19 +259,19 @@ export const messagesSlice = createSlice({
       (state: State, { ids, isLocal }: { readonly ids: readonly number[]; readonly isLocal: boolean }) =>
         changeLetters(state, ids, (letter) => ({ ...letter, localMessage: isLocal })),
     ),
-    /** What has become known of an opened letter, such as whether its signature holds. */
+    /** Updates what is known of a letter, such as the result of a signature check. */
     changeMessage: by(
       (state: State, { id, changes }: { readonly id: number; readonly changes: Partial<MailMessage> }) =>
         changeLetters(state, [id], (letter) => ({ ...letter, ...changes })),
     ),
-    /** The row as the store has it now. A list that counts conversations keeps the length that it knows. */
+    /** Replaces a letter by its stored row. `preview` lacks the length of the conversation, so the old `chainLength` is kept. */
     updateMessageInfo: by((state: State, preview: StoredPreview) => {
       const [renewed] = toLetters([preview]);
       changeLetters(state, [preview.id], ({ chainLength }) => ({ ...renewed!, chainLength }));
     }),
 
     setCheckedMessages: by((state: State, ids: readonly number[]) => choose(state, ids, knownRows(state))),
-    /** Ticks rows of the list on the screen, also such as were never in view, beside those with the given ids. */
+    /** Ticks rows of the shown list, even if they were never loaded, and keeps the ticks of `besides`. */
     checkRows: by(
       (
         state: State,
@@ -280,11 +280,11 @@ export const messagesSlice = createSlice({
         choose(
           state,
           [...new Set([...besides, ...rows.map(({ id }) => id)])],
-          // More is known of those in view.
+          // Loaded rows come last to replace `rows`, which may hold little more than ids.
           [...toLetters(rows), ...knownRows(state)],
         ),
     ),
-    /** Rows that were ticked before their letters left the list, and come back. */
+    /** Restores the ticks of letters that come back to the list, as when they could not be moved. */
     tickAgain: by((state: State, rows: readonly MailMessage[]) =>
       choose(
         state,
@@ -292,7 +292,10 @@ export const messagesSlice = createSlice({
         [...rows, ...knownRows(state)],
       ),
     ),
-    /** Chosen rows that stand for another letter now, or have gone. The selected letter stays as long as it `isShown`. */
+    /**
+     * Updates ticks and selection after their rows have changed to another letter or disappeared. A selected letter without a
+     * row stays selected while it `isShown`.
+     */
     renewChosen: by(
       (
         state: State,
@@ -314,7 +317,7 @@ export const messagesSlice = createSlice({
       const others = Object.entries(state.filter).filter(([key]) => !keys.includes(key as keyof MailFilter));
       applyFilter(state, Object.fromEntries(others), state.filteredAmong);
     }),
-    /** The letters that the counter of a folder has counted; the id is 0 for a virtual one. */
+    /** Shows only the unread letters of a folder or, with the id 0, of the virtual folder `subtype`. */
     showUnread: by(
       (state: State, { id, subtype }: { readonly id: number; readonly subtype?: FolderSubtype }) => {
         const { filter } = state;
@@ -328,7 +331,7 @@ export const messagesSlice = createSlice({
     setShowDeletionConsentDialog: set('showDeletionConsentDialog'),
     setManualSyncInProgress: set('manualSyncInProgress'),
 
-    /** Opens letters under the key of their tab, or with 0 beside the list. */
+    /** Shows letters in the tab with this key; the key 0 is the panel beside the list. */
     changeMessagesToView: by(
       (
         state: State,
@@ -352,7 +355,8 @@ export const messagesSlice = createSlice({
       .addCase(clearSearch, (state, { payload: { route } }) => {
         if (route === MAIL_ROUTE) applyFilter(state, {});
       })
-      // Whether an opened letter can be read, and its signature be relied on, may be otherwise now: it is checked anew.
+      // A change of certificates can affect whether an opened letter can be decrypted and its signature is valid, so check it
+      // again.
       .addCase(certificatesActions.setStoresChangedAt, (state) => {
         const opened = Object.values(before(state).messagesToView).flat();
         const ids = opened.flatMap(({ id, isSigned, isDecrypted }) => (isSigned || isDecrypted ? id : []));
@@ -373,6 +377,6 @@ export const messagesSlice = createSlice({
 
 export const messagesActions = messagesSlice.actions;
 
-/** The list on the screen; nothing until it was read. */
+/** The list on the screen; undefined until it is loaded. */
 export const selectShownList = ({ messages }: { readonly messages: State }) =>
   messages.lists[shownListKey(messages)];

@@ -8,19 +8,19 @@ import type { PkiItem } from '../../types/pkiItem';
 
 export const MAIL_ROUTE = '/mail';
 
-/** Letters, also where an account groups them into conversations. */
+/** Counts letters and not conversations, even if the account groups them. */
 export interface FolderCounters {
   readonly messageCount: number;
   readonly messageUnread: number;
 }
 
-/** A folder of an account; the counters come a little later than the folder. */
+/** A folder of an account. Its counters are undefined until they are loaded. */
 export interface MailFolderEntry extends ListedFolder, Partial<FolderCounters> {}
 
 /**
- * What a list of letters can show: "folder.12" a folder, "virtual.0" one that no server folder stands behind (the number is
- * its `FolderSubtype`), "filtered" what the filter or the search has found. "chosen" is never on the screen: there the ticked
- * letters and the selected one are kept, since the others forget what is out of view.
+ * Key of a letter list: "folder.12" is a folder, "virtual.0" a virtual folder by its `FolderSubtype`, "filtered" the search
+ * results. "chosen" is never on the screen: it keeps the ticked letters and the selected one, because the other lists drop rows
+ * out of view.
  */
 export type ListKey = `folder.${number}` | `virtual.${FolderSubtype}` | 'filtered' | 'chosen';
 
@@ -29,15 +29,15 @@ export const REPORTS = `virtual.${FolderSubtype.reports}` satisfies ListKey;
 
 export interface LetterList {
   readonly count: number;
-  /** By place. Those that were never in view are missing. */
+  /** By their index in the list. Rows that were never in view are missing. */
   readonly rows: Readonly<Record<number, MailMessage>>;
-  /** The store holds something else by now: the list is read again while it is shown, or as soon as it is. */
+  /** The database has changed, so the list is read again as soon as it is shown. */
   readonly isStale?: boolean;
-  /** Letters are just leaving it, which the store still has there: it is read again when they have gone. */
+  /** Letters were removed from this list that the database is still moving or deleting. The list is read again after that. */
   readonly isHeld?: boolean;
 }
 
-/** What is done to thousands of letters, and how far it has come. */
+/** Progress of an action on thousands of letters. */
 interface LongAction {
   readonly name: string;
   readonly done: number;
@@ -49,28 +49,28 @@ export interface MessageDraft {
   readonly message: MailMessage;
   readonly sign: boolean;
   readonly encrypt: boolean;
-  /** The text is as an editor of this window has handed it over: the user has seen all of it. */
+  /** The text comes from an editor of this window, so it contains nothing that the user has not seen. */
   readonly isTextSeen?: boolean;
-  /** It quotes another letter. */
+  /** The draft quotes other letters: it is an answer or a forwarded letter. */
   readonly isResend?: boolean;
-  /** The quoted letter, as HTML. Its pictures say which letter they are from. */
+  /** The quoted letters as HTML. The addresses of their pictures name the letter: `cid:logo?letter=5`. */
   readonly resendContent?: string;
-  /** The quotation is what the user sees of it: before that the letter does not go out. */
+  /** Hidden text has been removed from `resendContent`. The letter cannot be sent before that. */
   readonly isQuoteSeen?: boolean;
   /** The ids of the stored letters that are quoted. */
   readonly quotedIds?: readonly number[];
 }
 
-/** A file of this computer by its path, or an attachment of another letter with its content. */
+/** A local file with its path, or an attachment of another letter with its content. */
 export interface AttachedFile extends Partial<Omit<DocumentFileEntry, 'name' | 'content' | 'contentId'>> {
   readonly name: string;
   /** Base64. */
   readonly content?: string | null;
-  /** Of a picture that the text shows. */
+  /** The Content-ID of a picture that is shown in the text; other files have none. */
   readonly contentId?: string | null;
 }
 
-/** The signature that ends a letter: a copy, which the user may change for this one. */
+/** The mail signature at the end of a letter: a copy that the user may change for this letter alone. */
 export interface ChosenSign {
   readonly id: string;
   readonly html: string;
@@ -81,7 +81,7 @@ export interface ChosenSign {
 type ByDraft<T> = Record<string, T>;
 
 export interface MessagesState {
-  /** By account. */
+  /** By account id. */
   folders: Readonly<Record<number, readonly MailFolderEntry[]>>;
   virtualFolders: Readonly<Partial<Record<FolderSubtype, FolderCounters>>>;
   /** 0 for the virtual folder of `selectedFolderSubtype`. */
@@ -89,16 +89,19 @@ export interface MessagesState {
   selectedFolderSubtype: FolderSubtype;
   lists: Readonly<Partial<Record<ListKey, LetterList>>>;
   needToRefreshFolders: boolean;
-  /** Moves and deletions that the store has not finished yet. */
+  /** Number of moves and deletions that the database has not finished yet. */
   removalsUnderWay: number;
-  /** The folder that each letter concerned goes to, or 0; also of removals that have ended, until all have. */
+  /**
+   * Target folder of each letter that is being moved, by its id; 0 if it is being deleted. Cleared when all removals have
+   * ended.
+   */
   leavingTo: Readonly<Record<number, number>>;
   longAction?: LongAction;
 
   filter: MailFilter;
   /** The list shows what the filter has found. */
   isFilterActive: boolean;
-  /** Letters are looked for in this list alone: its counter of unread letters was clicked. */
+  /** The filter searches only this virtual folder, because the user has clicked its counter of unread letters. */
   filteredAmong?: FolderSubtype;
 
   /** In the order in which they were ticked. */
@@ -111,25 +114,25 @@ export interface MessagesState {
   showDeletionConsentDialog: boolean;
   manualSyncInProgress: boolean;
 
-  /** Opened letters: 0 in the panel beside the list, or the key of their tab. More than one is a conversation. */
+  /** Opened letters by the key of their tab; the key 0 is the panel beside the list. Several letters are a conversation. */
   messagesToView: Readonly<Record<string, readonly MailMessage[]>>;
-  /** Of opened letters that were moved by another program: what they are now, by the key of their tab. */
+  /** New ids of opened letters that another program has moved, by the key of their tab. */
   movedLetters: Readonly<Record<string, number>>;
-  /** Letters whose senders were told, or are being told, that they were read: rows from before that still ask for it. */
+  /** Ids of letters whose read receipt has been or is being sent. Their rows may still ask for one. */
   confirmedIds: readonly number[];
   /** By the letter's id. */
   attachFiles: Readonly<Record<number, readonly ListedAttachment[]>>;
 
-  /** All that belongs to a letter being written stands under the key of its tab, which never changes. */
+  /** Letters being written, by the key of their tab, which never changes. The fields below use the same keys. */
   readonly messageDrafts: ByDraft<MessageDraft>;
   readonly attachedFiles: ByDraft<readonly AttachedFile[]>;
-  /** How many times files were dropped or chosen that are not read yet. */
+  /** How many selections of files are still being read. */
   readonly filesToCome: ByDraft<number>;
-  /** Of letters whose tabs are closed, while they are still being stored or sent. */
+  /** Files of letters whose tabs are closed, while they are still being stored or sent. Their temporary copies must stay. */
   readonly heldFiles: ByDraft<readonly AttachedFile[]>;
-  /** Of each recipient's address, whom the letter is encrypted for. */
+  /** The certificates that the letter is encrypted for, by the address of each recipient. */
   readonly recipientsCerts: ByDraft<Readonly<Record<string, readonly PkiItem[]>>>;
-  /** Of letters that do not end as all of their account. */
+  /** Mail signatures that the user has chosen for single letters; all others end with the default one of their account. */
   readonly choosedSign: ByDraft<ChosenSign>;
 }
 

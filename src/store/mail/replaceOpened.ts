@@ -3,12 +3,15 @@ import { before } from './changeLetters';
 import type { MessagesState } from './messagesState';
 
 interface Replacement {
-  /** Of the letter as it was opened. */
+  /** Id under which the letter was opened. */
   readonly id: number;
   readonly letter: MailMessage;
 }
 
-/** An opened letter that the store has as another one now: its tabs show that, and answers to it quote that. */
+/**
+ * Replaces an opened letter whose row has changed, as when another program has moved it. Its tabs show the new row, and drafts
+ * quote it.
+ */
 export function replaceOpened(state: MessagesState, { id, letter }: Replacement): void {
   const { messageDrafts, messagesToView, movedLetters, selectedMessageId } = before(state);
   const isOpened = (key: string) => (movedLetters[key] ?? Number(key)) === id;

@@ -4,9 +4,9 @@ import type { RootState } from '../state';
 import { progressText } from './progressText';
 
 export interface NotificationsState {
-  /** The progress of a synchronisation under way; empty when there is none. */
+  /** Progress of a mail sync, as text. Empty if none is running. */
   currentNotification: string;
-  /** All runs under way that have something to tell, in their order. The first is shown, and the next once it has ended. */
+  /** Running syncs that have a text to show, in the order of their start. Only the first one is shown. */
   runs: readonly { readonly info: SyncStatInfo; readonly text: string }[];
   currentNoticeTimestamp?: AppNotification['timestamp'];
   cachedNotifications: readonly AppNotification[];
@@ -30,11 +30,11 @@ export const notificationsSlice = createSlice({
   reducers: {
     addNotification: (state, { payload: { syncStatInfo: info } }: PayloadAction<AppNotification>) => {
       if (!info) return;
-      // A run whose end was never told has ended with its process: the same process now tells of another.
+      // Drop the syncs of an earlier worker process. It has crashed or was restarted, so their end is never reported.
       const runs = state.runs.filter((one) => one.info.process === info.process);
       const place = runs.findIndex((one) => one.info.run === info.run);
       const text = progressText(info);
-      // Fast runs that find nothing come several times a minute: nobody needs to see them.
+      // Do not show quick syncs without new letters, which run several times a minute.
       const isRoutine = info.syncType === FAST && !info.messagesTotal;
       if (place >= 0) runs.splice(place, 1, ...(text ? [{ info, text }] : []));
       else if (text && !isRoutine) runs.push({ info, text });
@@ -46,6 +46,6 @@ export const notificationsSlice = createSlice({
 
 export const { addNotification } = notificationsSlice.actions;
 
-/** Whether the account of this name has just been added, and its first letters are still on their way. */
+/** Whether the first letters of a new account are still being downloaded. */
 export const selectIsFirstFetch = ({ notifications }: RootState, accountName = ''): boolean =>
   notifications.runs.some(({ info }) => info.syncType === FIRST && info.accountName === accountName);

@@ -2,7 +2,7 @@ import type { SyncStatInfo } from '../../types/syncProgress';
 
 const counter = (current: number | undefined, total = 0): string => (total > 1 ? ` ${current}/${total}` : '');
 
-/** "Полная синхронизация, Work 2/3, INBOX  4/10, проверка папки 12%"; nothing when it has ended. */
+/** Returns text such as "Полная синхронизация, Work 2/3, INBOX  4/10, проверка папки 12%". Empty if the sync has ended. */
 export function progressText(info: SyncStatInfo): string {
   if (info.endOfSynchronization) return '';
   const { syncType, accountName, folderName, currentMessage = 0, messagesTotal } = info;

@@ -16,11 +16,11 @@ import { requestMain } from './requestMain';
 export const loadLocalAddressBooks = (): Promise<Pick<ContactGroup, 'id' | 'name'>[]> =>
   requestMain('getLocalAddressBooks');
 
-/** Gives the new book's id. */
+/** Returns the id of the new address book. */
 export const requestCreateNewAddressBook = (name: string): Promise<number> =>
   requestMain('createNewAddressBook', name);
 
-/** False when the name could not be written. */
+/** Returns false if the new name could not be stored. */
 export const requestEditAddressBook = (name: string, id: number): Promise<boolean> =>
   requestMain('editAddressBook', { name, id });
 
@@ -32,11 +32,11 @@ export const requestDeleteLocalAddressBook = (id: number): Promise<void> =>
 export const loadAddressBookChildGroups = (id: number): Promise<ContactGroup[]> =>
   requestMain('getAddressBookChildGroups', id);
 
-/** Gives the new group's id; `parentId` is an address book or a group. */
+/** Returns the id of the new group. `parentId` is an address book or a group. */
 export const requestCreateNewContactsGroup = (name: string, parentId: number): Promise<number> =>
   requestMain('createNewContactsGroup', { name, id: parentId });
 
-/** False when the name could not be written. */
+/** Returns false if the new name could not be stored. */
 export const requestEditContactsGroup = (
   name: string,
   id: number,
@@ -50,20 +50,20 @@ export const requestDeleteContactsGroup = (id: number): Promise<void> =>
 /** The groups directly inside a group. */
 export const loadChildGroups = (id: number): Promise<ContactGroup[]> => requestMain('getChildGroups', id);
 
-/** The contacts directly in an address book or group, those in the basket too. */
+/** Returns the contacts directly inside an address book or group, including those in the basket. */
 export const loadChildContacts = async (id: number): Promise<LocalContact[]> =>
   (await requestMain('getChildContacts', id)).map(toLocalContact);
 
-/** The contact leaves the group that it was in. */
+/** Moves a contact to a group and removes it from the one that it was in. */
 export const requestPutContactIntoGroup = (contactId: string | number, groupId: number): Promise<void> =>
   requestMain('putContactIntoGroup', { contactId: contactRowId(contactId), parentGroupId: groupId });
 
-/** Gives the counts, and the notice that tells of them. */
+/** Returns the number of imported contacts, and a notice about it in `errorMsgs`. */
 export const requestImportFromvCard = (
   request: VCardImportRequest,
 ): Promise<Required<ServiceResult<VCardImportResult>>> => requestMain('importFromvCard', request);
 
-/** Contacts of any source; gives the path of the file, or nothing when the user cancels. */
+/** Exports contacts of any source to a vCard file. Returns its path, or undefined if the user cancels. */
 export const requestExportvCard = (
   ids: readonly string[],
   createTmpFile = false,
@@ -77,7 +77,7 @@ export const requestExportAddressBookTovCard = (
 /** Groups of local contacts that share an e-mail address. */
 export const loadDuplicates = (): Promise<DuplicateContactsGroup[]> => requestMain('mergeContactsInGroup');
 
-/** Gives what each group has become. */
+/** Returns the merged contact for each request. */
 export const requestMergeContacts = (
   orders: readonly MergeOrder[],
 ): Promise<Required<ServiceResult<MergedContacts>>> => requestMain('mergeContacts', orders);

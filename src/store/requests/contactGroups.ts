@@ -17,11 +17,11 @@ export const loadContactGroups = (): Promise<(ContactGroup & { readonly parentId
     READING,
   );
 
-/** Where each local contact lies. */
+/** Returns the group or address book of each local contact. */
 export const loadGroupsOfContacts = (): Promise<{ readonly id: number; readonly groupId: number }[]> =>
   queryDatabase('SELECT contactId AS id, parentGroupId AS groupId FROM GroupByContact', [], READING);
 
-/** A contact that lies somewhere already stays there. */
+/** Returns a statement that adds contacts to groups. Contacts that are already in a group stay there. */
 const linkNew = (groups: Readonly<Record<string, number>>) => ({
   query: `INSERT INTO GroupByContact (contactId, parentGroupId)
     SELECT value ->> 0, value ->> 1 FROM json_each(?)
@@ -43,7 +43,7 @@ export async function putContactsIntoGroup(ids: readonly string[], groupId: numb
 
 const TABLES = { [AddressBookType.local]: 'local_contacts', [AddressBookType.LDAP]: 'tblLdapUser' } as const;
 
-/** Contacts of one source, into the basket or out of it. `groups` says where those come back to that lie nowhere. */
+/** Moves contacts of one source to the basket, or restores them. `groups` is used for restored contacts that are in no group. */
 export async function changeBasketStateInDb(
   type: keyof typeof TABLES,
   ids: readonly string[],

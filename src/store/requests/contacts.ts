@@ -34,8 +34,8 @@ interface Saved {
 }
 
 /**
- * What a record does not name stays as it is. For one contact the answer tells its row; none has changed when it has gone
- * meanwhile.
+ * Undefined properties keep their stored values. If a single contact is updated, `lastInsertRowid` is its row, and `changes` is 0
+ * if the contact was deleted.
  */
 async function saveContacts(
   table: 'local_contacts' | 'tblLdapUser',
@@ -62,7 +62,7 @@ export const saveLdapContactsToDb = (
   contacts: readonly (Saved & Readonly<Record<string, unknown>>)[],
 ): Promise<SqlSummary> => saveContacts('tblLdapUser', contacts);
 
-/** The contacts leave their groups, too. */
+/** Also removes the contacts from their groups. */
 export async function deleteLocalContactsFromDb(ids: readonly ContactId[]): Promise<true> {
   const commands = ids.map(contactRowId).flatMap((id) => [
     { query: 'DELETE FROM local_contacts WHERE id = ?', values: [id] },
@@ -81,24 +81,24 @@ export async function deleteLdapContactsFromDb(ids: readonly ContactId[]): Promi
   return true;
 }
 
-/** Thousands in one answer would hold up everybody else whom the main process answers. */
-const AT_ONCE = 1000;
+/** Larger results would block the main process, which has other requests to answer. */
+const ROWS_PER_QUERY = 1000;
 
-/** All rows of a query that ends with its table, in the order of their ids. */
+/** Returns all rows of a query, sorted by id. `query` must end with the name of the table. */
 async function queryAll<Row extends { readonly id: number }>(query: string): Promise<Row[]> {
   const all: Row[] = [];
   for (;;) {
-    const piece = `${query} WHERE id > ? ORDER BY id LIMIT ${AT_ONCE}`;
+    const piece = `${query} WHERE id > ? ORDER BY id LIMIT ${ROWS_PER_QUERY}`;
     const rows = await queryDatabase<Row>(piece, [all.at(-1)?.id ?? 0], READING);
     all.push(...rows);
-    if (rows.length < AT_ONCE) return all;
+    if (rows.length < ROWS_PER_QUERY) return all;
   }
 }
 
 export const loadLocalContacts = async (): Promise<LocalContact[]> =>
   (await queryAll<StoredLocalContact>(`SELECT ${LISTED_COLUMNS} FROM local_contacts`)).map(toLocalContact);
 
-/** All people of all directories, without the pictures and whatever else a directory may hold of each. */
+/** Returns the people from all LDAP directories, without photos, certificates and other large data. */
 export async function loadLdapContacts(): Promise<LdapContact[]> {
   const all = (column: string, table: string) =>
     `(SELECT json_group_array(json_array(type, ${column})) FROM ${table} WHERE contactId = tblLdapUser.id)`;
@@ -131,7 +131,7 @@ interface Phone {
   readonly number: string;
 }
 
-/** A directory knows many kinds of numbers; a contact has one of its office, and others. */
+/** Sorts phone numbers of any type: the first one that is not mobile is `cityNumber`, all others are in `mobileNumber`. */
 export function sortPhones(phones: readonly Phone[]): Pick<LdapContact, 'mobileNumber' | 'cityNumber'> {
   const isMobile = ({ type }: Phone): boolean => type?.toLowerCase() === 'mobile';
   const [desk, ...others] = phones.filter((phone) => !isMobile(phone));
@@ -144,7 +144,7 @@ export function sortPhones(phones: readonly Phone[]): Pick<LdapContact, 'mobileN
 export const loadLdapProfiles = (): Promise<LdapProfile[]> =>
   queryDatabase('SELECT * FROM ldap_connection_params', [], READING);
 
-/** All contacts of all accounts. */
+/** Returns the contacts of all CardDAV accounts. */
 export const loadCardDavContacts = async (): Promise<LocalContact[]> =>
   (await invokeBackend('getCardDavContacts')).map((contact) => ({
     ...contact,
@@ -167,18 +167,18 @@ export const loadLdapContactEmails = (contactId: number): Promise<{ type: string
 export const loadLdapContactPhones = (contactId: number): Promise<{ type: string; number: string }[]> =>
   queryDatabase('SELECT type, number FROM tblLdapTelephone WHERE contactId = ?', [contactId], READING);
 
-/** Rejects with no list when the contact has none: that is no failure to tell of. */
+/** Rejects with undefined if the person has no certificates, because there is no error to show. */
 export async function loadLdapContactCertificates(contactId: number): Promise<readonly PkiItem[]> {
   const query = 'SELECT x509 FROM tblLdapCertificate WHERE contactId = ?';
   const rows = await queryDatabase<PkiItem>(query, [contactId], READING);
   if (rows.length === 0) throw undefined;
   const { data, errorMsgs } = await requestMain('convertCertificate', { data: rows, type: 'x509toObject' });
-  // Mail programs publish other things beside a certificate, and the journal tells of them.
+  // Directory entries may also contain other data. Ignore these errors if at least one certificate can be read.
   if (errorMsgs.length > 0 && data.length === 0) throw errorMsgs;
   return addCertificates([], data as readonly PkiItem[]);
 }
 
-/** What decides which entries a directory gives. */
+/** Settings that determine which entries the directory returns. */
 const DECISIVE = ['serverUrl', 'port', 'searchBase', 'searchFilter', 'username'] as const;
 const PROFILE_COLUMNS = [
   ...DECISIVE,
@@ -191,8 +191,8 @@ const PROFILE_COLUMNS = [
 ] as const satisfies (keyof LdapProfile)[];
 
 /**
- * Stores the access to a directory; gives its id, which the store chooses for a new one. What the record does not name
- * stays as it is. When other entries are to be expected, the next update asks for all of them and not only for changes.
+ * Stores the settings of an LDAP directory and returns its id. Missing properties keep their stored values. If a property in
+ * `DECISIVE` changes, the next update downloads all entries, not only changed ones.
  */
 export async function saveLdapConnectionProfile({ id, ...profile }: Partial<LdapProfile>): Promise<number> {
   const names = PROFILE_COLUMNS.filter((name) => profile[name] !== undefined);
@@ -201,7 +201,7 @@ export async function saveLdapConnectionProfile({ id, ...profile }: Partial<Ldap
     query: `INSERT INTO ldap_connection_params (id, ${columns.join(', ')})
       VALUES (?, ${columns.map(() => '?').join(', ')})
       ON CONFLICT (id) DO UPDATE SET ${columns.map((name) => `${name} = excluded.${name}`).join(', ')}`,
-    // Whether updates work is seen anew from here on.
+    // The null resets `syncFailed`, because updates may work with the new settings.
     values: [id, ...names.map((name) => profile[name]), null],
   };
   if (!id) return (await changeDatabase([save], SAVING)).lastInsertRowid!;
@@ -216,7 +216,7 @@ export async function saveLdapConnectionProfile({ id, ...profile }: Partial<Ldap
   return id;
 }
 
-/** The address book goes with everything that came from its directory. */
+/** Deletes an LDAP address book with all data from its directory. */
 export async function deleteLdapConnectionProfile(id: number): Promise<void> {
   const tables = ['Folders', 'Address', 'Certificate', 'Email', 'Telephone', 'User'].map(
     (name) => `tblLdap${name}`,

@@ -1,6 +1,6 @@
 import type { ServiceResult } from '../../types/errors';
 
-/** What a worker function has answered. Throws its error records when there are any, as a refused call does. */
+/** Returns the data of a result. If there are errors, throws them, so that callers handle them like a rejected request. */
 export function dataOf<T>({ data, errorMsgs }: ServiceResult<T>): T | undefined {
   if (errorMsgs?.length) throw errorMsgs;
   return data;

@@ -3,7 +3,7 @@ import type { DbQueryRequest, PackedRows, SqlSummary, SqlValue, SqlValues } from
 import type { Pointer } from '../../types/errors';
 import { requestMain } from './requestMain';
 
-/** The rows of a query, values bound to its "?" marks. Rejects with the list of error records. */
+/** Returns the rows of a query. `bindParams` are the values for its "?" placeholders. Rejects with a list of errors. */
 export async function queryDatabase<Row>(
   query: string,
   bindParams?: SqlValues,
@@ -13,7 +13,7 @@ export async function queryDatabase<Row>(
   return (Array.isArray(result) ? result : unpackRows(result as PackedRows)) as Row[];
 }
 
-/** One command, or a list that takes effect as a whole or not at all. */
+/** Runs a single SQL command, or several in one transaction. */
 export function changeDatabase(
   commands: readonly { readonly query: string; readonly values?: readonly SqlValue[] }[],
   pointer?: Pointer,

@@ -6,12 +6,12 @@ const ABOUT = { service: SECTION.mail, operation: 'Открытие чернов
 
 type Draft = Pick<MailMessage, 'id' | 'Message_ID' | 'Folder_ID'>;
 
-/** Letters that came from elsewhere were checked when they were fetched. */
+/** SQL condition: the letter was written on this computer. Fetched letters have a `verifyTime`. */
 const IS_WRITTEN_HERE = `coalesce(signingTime, '') <> '' AND coalesce(verifyTime, '') = ''`;
 
 /**
- * The stored row of a draft, or of the version that was written here in its place meanwhile. Drafts of other programs are no
- * versions of each other, although several may have one Message-ID.
+ * Returns the row id of a draft, or of its newest version that was saved on this computer since. Drafts from other programs are
+ * separate letters, even if they have the same Message-ID.
  */
 export async function newestVersion({ id, Message_ID, Folder_ID }: Draft): Promise<number> {
   if (!Message_ID) return id;
@@ -22,8 +22,8 @@ export async function newestVersion({ id, Message_ID, Folder_ID }: Draft): Promi
 }
 
 /**
- * Whether another letter than a version of it has the Message-ID of a draft, be it in the trash or in another account. The draft itself
- * may have gone since it was opened, as when another computer has sent it.
+ * Whether another letter, in any folder or account, has the Message-ID of a draft; versions of the draft do not count. The draft
+ * itself may be deleted, for example if another computer has sent it.
  */
 export async function isMessageIdShared({ id, Message_ID }: Draft): Promise<boolean> {
   if (!Message_ID) return false;

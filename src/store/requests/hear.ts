@@ -1,4 +1,4 @@
-/** Calls back with all that comes under a name; gives what ends it. */
+/** Calls `listener` for each message with this name. Returns a function that ends this. */
 export function hear<Message>(name: string, listener: (message: Message) => void): () => void {
   window.quorvex.getFromMain(name, (message) => listener(message as Message));
   return () => window.quorvex.removeAllListeners(name);

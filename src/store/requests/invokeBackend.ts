@@ -21,7 +21,7 @@ export function invokeBackend<K extends keyof WorkerFunctions>(
   });
 }
 
-/** Answers a worker that waits for the user under the id `callId`; nobody replies to it. */
+/** Sends the user's answer to a worker function that waits for it under `callId`. There is no reply to this. */
 export function replyToBackendListener(callId: string, params: unknown): void {
   const answer: BackendCall = { functionName: 'targetedToListener', params, callId, targeted: true };
   window.quorvex.sendToMain(WORKER_CALL, answer);

@@ -1,6 +1,6 @@
 import { requestMain } from './requestMain';
 
-/** In the system's browser, or in its mail program. */
+/** Opens a link in the default browser, or a "mailto:" link in the default mail program. */
 export const openExternalLink = (url: string): void => {
   requestMain('goToLink', url).catch((error: unknown) => console.error(error));
 };

@@ -1,7 +1,7 @@
 import { type Section, SECTION } from '../../constants/sections';
 import { changeDatabase, queryDatabase } from './database';
 
-/** What the window remembers of the user's choices; the rest of the table is the workers'. */
+/** Section shown in errors about a setting. Settings that are not listed belong to the mail section. */
 const SECTIONS: Readonly<Record<string, Section>> = {
   sign: SECTION.documents,
   ldapAddressBook: SECTION.contacts,
@@ -23,7 +23,7 @@ export async function saveUserParam(name: string, value: string): Promise<true> 
   return true;
 }
 
-/** Nothing when the name was never written. */
+/** Returns undefined if the setting was never stored. */
 export async function loadUserParam(name: string): Promise<string | undefined> {
   const [row] = await queryDatabase<{ value: string }>(
     'SELECT value FROM user_params WHERE name = ?',
@@ -36,7 +36,7 @@ export async function loadUserParam(name: string): Promise<string | undefined> {
   return row?.value;
 }
 
-/** Which section opens first is a small thing: a failure reaches only the journal. */
+/** Stores the tab that is shown at startup. Errors only go to the journal, because this setting is not important. */
 export async function saveHomeTabToDb(value: string): Promise<void> {
   await changeDatabase([{ query: SAVE, values: ['home_tab', value] }]).catch(() => {});
 }

@@ -3,7 +3,7 @@ import { selectErrorRoute } from '../user/selectors';
 import { withFailureNotice } from '../user/withFailureNotice';
 import { requestMain } from './requestMain';
 
-/** Shows a file in the system's file manager. That it is gone, or that there is no file manager, is told. */
+/** Shows a file in the file manager of the system. If that fails, a notice tells why. */
 export const viewFileInFolder =
   (path: string): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {

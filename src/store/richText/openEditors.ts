@@ -1,15 +1,15 @@
-/** The editor of a text that is being written. It lives until it is released, whether or not its tab is shown. */
+/** A text editor with its undo history. It exists until `releaseEditor` is called, even while its tab is not shown. */
 export interface OpenEditor {
-  /** Hands over at once what has been typed since the last time. */
+  /** Reports new input to the owner of the text at once, instead of after a pause in typing. */
   readonly flush: () => void;
-  /** Hands over the text as it stands there, also when nobody has changed what its owner gave. */
+  /** Reports the text as the editor shows it, even if the user has not changed it. */
   readonly handOver: () => void;
-  /** Lets the user go on where he was, or at the end. */
+  /** Focuses the editor. By default, the cursor stays where the user left it. */
   readonly focus: (place?: 'end') => void;
-  /** The element that is written in. */
+  /** Whether `element` is the editable element of this editor. */
   readonly holds: (element: Element) => boolean;
   readonly isShown: () => boolean;
-  /** When the user was in it last; 0 before that. */
+  /** Time of the last focus, from `performance.now()`. 0 if the editor never had the focus. */
   readonly usedAt: number;
   readonly destroy: () => void;
 }
@@ -20,7 +20,7 @@ export const tellOfEditors = (): void => listeners.forEach((listener) => listene
 
 export const findEditor = (key: string): OpenEditor | undefined => editors.get(key);
 
-/** The one of two texts that the user was in last. The first, unless the other is shown. */
+/** Returns the one of two editors that had the focus last. The second one only counts while it is shown. */
 export function findUsedEditor(key: string, otherKey: string | undefined): OpenEditor | undefined {
   const [editor, other] = [key, otherKey ?? ''].map(findEditor);
   return editor && other?.isShown() && other.usedAt > editor.usedAt ? other : editor;
@@ -28,7 +28,7 @@ export function findUsedEditor(key: string, otherKey: string | undefined): OpenE
 
 export function keepEditor(key: string, editor: OpenEditor): void {
   editors.set(key, editor);
-  // Nobody may be told while the window is being drawn.
+  // Editors are created while a component renders. React does not allow updates of other components then, so notify later.
   queueMicrotask(tellOfEditors);
 }
 
@@ -37,24 +37,27 @@ export function onEditorsChange(listener: () => void): () => void {
   return () => listeners.delete(listener);
 }
 
-/** Before a text is checked, stored or sent: the last keys wait for half a second otherwise. */
+/** Call this before a text is compared, stored or sent, or else the input of the last half second is missing. */
 export const flushEditor = (key: string): void => editors.get(key)?.flush();
 
-/** Before a text goes out: what is sent is what its user has seen. */
+/** Call this before a letter is sent, so that the recipient gets exactly the text that the user has seen. */
 export const handOverText = (key: string): void => editors.get(key)?.handOver();
 
 export const flushEditors = (): void => editors.forEach((editor) => editor.flush());
 
 export const focusEditor = (key: string, place?: 'end'): void => editors.get(key)?.focus(place);
 
-/** An editor that is merely focused begins at its first letter: this one goes on where the user was. */
+/**
+ * Focuses the editor of `element` with the cursor where the user left it, since `element.focus()` would move it to the start.
+ * Returns false if the element belongs to no editor.
+ */
 export function goOnWriting(element: Element): boolean {
   const editor = [...editors.values()].find((one) => one.holds(element));
   editor?.focus();
   return editor !== undefined;
 }
 
-/** When the text is closed for good. Its undo history goes with it. */
+/** Deletes an editor and its undo history. Call this when the text is closed. */
 export function releaseEditor(key: string): void {
   const editor = editors.get(key);
   if (!editor) return;

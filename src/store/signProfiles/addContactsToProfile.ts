@@ -15,8 +15,8 @@ const selectChosen = ({ settings }: RootState, key: string) =>
   settings.settingsProfileDraft[key]?.selectedCertificatesOfEncryption;
 
 /**
- * Takes the certificates of contacts into a profile that is being edited. Those that turn out to be revoked are taken out again
- * where somebody has a good one, as they are left out when documents are encrypted for him. Whoever has none for encryption is named.
+ * Adds the certificates of contacts to a profile that is being edited, and checks them. Revoked ones are removed again if the
+ * contact has a valid one. A notice lists contacts that have no certificate for encryption.
  */
 export const addContactsToProfile =
   (key: string, contacts: readonly LocalContact[], route: string): AppThunk<Promise<void>> =>
@@ -25,7 +25,7 @@ export const addContactsToProfile =
     dispatch(change({ key, contacts }));
     const added = contacts.flatMap(({ certificates }) => certificates ?? []);
     await dispatch(checkNow(added));
-    // The tab may have been closed meanwhile.
+    // The tab may have been closed during the check.
     if (!selectChosen(getState(), key)) return;
     const people = contacts.map((contact) => ({
       name: nameOfRecipient(contact),

@@ -8,19 +8,19 @@ import { chooseDefaultProfile } from './signProfileRequests';
 
 const hasOwnProfile = (route: string): boolean => routeFamily(route) === 'processFileTab';
 
-/** The id of the profile that applies on a tab. */
+/** Returns the id of the profile that a tab has chosen, or else of the default one. */
 export const selectChosenProfile = ({ documents, settings }: RootState, route: string): string =>
   (hasOwnProfile(route) && documents.processProps[route]?.signProfile) || settings.defaultProfile;
 
 /**
- * The tab keeps a copy. Its power of attorney, its stamp and whether each result gets an archive of its own stay as they are.
+ * Copies the settings of a profile to a tab. The tab keeps its own power of attorney, stamp and `separateArchivesForSignResults`.
  */
 const applyProfile =
   (index: string, id: string, profile: SignProfile): AppThunk =>
   (dispatch) => {
     const { changeEncryptCertificates, changeProcessSettings, changeSignCertificate, setProcessOperations } =
       documentsActions;
-    // Nobody has looked at the certificates of the profile: before a run there may be something to say about them.
+    // The user has not chosen these certificates on the tab, so warn about invalid ones before the run.
     const marks = { signCertificate: false, encryptionCertificate: false };
     dispatch(documentsActions.setSelectedSignAndEncyptDocuments({ fullRoute: index, ...marks }));
     dispatch(
@@ -39,7 +39,7 @@ const applyProfile =
     );
   };
 
-/** On a tab that signs, its settings become those of the profile; everywhere else it becomes the default one. */
+/** Applies a profile to a tab that signs. Everywhere else, makes it the default profile. */
 export const chooseProfile =
   (route: string, id: string): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {

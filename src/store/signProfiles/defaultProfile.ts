@@ -1,7 +1,7 @@
 import { emptyTimestampSettings } from '../../shared/certificates/emptyTimestampSettings';
 import type { SignProfile } from '../../types/signProfile';
 
-/** A profile as a new one begins; `key` is its id as text. */
+/** Returns the initial values of a new profile. `key` is its id as text. */
 export const createDefaultSignProfile = (
   key: string,
 ): Required<Omit<SignProfile, 'id' | 'imageArea' | 'MCHD' | 'MCHDSigns'>> => ({

@@ -4,7 +4,7 @@ import { loadSignProfiles, saveSignProfileToDb } from './signProfileRequests';
 import { signProfilesActions } from './signProfilesSlice';
 import { signsWith } from './signsWith';
 
-/** Stored profiles that sign with one of the certificates are left without one. */
+/** Removes the certificates from stored profiles that use them for signing. */
 export const forgetSignCertificates =
   (certificates: readonly PkiItem[]): AppThunk<Promise<void>> =>
   async (dispatch) => {

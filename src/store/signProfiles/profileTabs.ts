@@ -9,11 +9,11 @@ import { nameOfProfile } from './nameOfProfile';
 import { readSignProfiles } from './signProfileRequests';
 import { signProfilesActions } from './signProfilesSlice';
 
-/** The only ways into the tabs that edit profiles. */
+/** Always open the tabs of profiles with these functions, because they create the drafts that the forms need. */
 
 const routeOf = (id: string): string => fullRoute('/signProfileSettings/:index', id);
 
-/** A tab that is open already is only shown: what was typed there stays. */
+/** Opens the form for a profile. If it is already open, shows that tab with the user's changes. */
 export const editProfile =
   (id: string): AppThunk =>
   (dispatch, getState) => {
@@ -28,22 +28,25 @@ export const editProfile =
     dispatch(userActions.createNewTab({ route, label, parentRoute: selectErrorRoute(getState()) }));
   };
 
-/** Tabs that were opened with a profile keep its settings when it is deleted: they must not take another one's name. */
-const numbersInTabs = ({ documents }: RootState): number[] =>
+/**
+ * Returns the ids of profiles that open tabs use, even if the profile is deleted. A new profile must not get such an id, or else
+ * these tabs would show its name.
+ */
+const profileIdsInTabs = ({ documents }: RootState): number[] =>
   [
     ...Object.values(documents.processProps),
     ...Object.values(documents.runs).map(({ order }) => order.settings),
   ]
     .map(({ signProfile }) => Number(signProfile))
-    // Web services give names of their own.
+    // In tabs of web services, `signProfile` is the name of the service.
     .filter(Number.isInteger);
 
-/** Opens a new profile; given a certificate, one that signs with it. */
+/** Opens the form for a new profile. If `certificate` is given, the profile signs with it. */
 export const addProfile =
   (certificate?: PkiItem): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     try {
-      // Numbers cannot be given while nobody knows which are taken.
+      // Load the profiles first, to know which ids are in use.
       if (Object.keys(getState().settings.settingsProfile).length === 0) await dispatch(readSignProfiles());
     } catch (error) {
       dispatch(notifyFailure(selectErrorRoute(getState()), error));
@@ -57,7 +60,7 @@ export const addProfile =
         routeFamily(route) === 'signProfileSettings' ? tabKey(route) : [],
       ),
     ].map(Number);
-    const id = String(Math.max(0, ...taken, ...numbersInTabs(getState())) + 1);
+    const id = String(Math.max(0, ...taken, ...profileIdsInTabs(getState())) + 1);
     dispatch(editProfile(id));
     if (certificate) {
       dispatch(signProfilesActions.createSignProfileWithACertificate(id));

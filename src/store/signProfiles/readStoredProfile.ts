@@ -21,20 +21,21 @@ const SWITCHES: Readonly<
   useProxy: true,
 };
 
-/** Earlier versions have left null where nothing was chosen, and have taken over some switches as texts. */
-function asToday(key: string, value: unknown): unknown {
+/** Converts values while JSON is parsed. Earlier versions stored null for missing values, and some booleans as text. */
+function reviveValue(key: string, value: unknown): unknown {
   if (Object.hasOwn(SWITCHES, key)) return isSwitchedOn(value);
-  // What was left out of a list is a gap in it.
+  // A null in a list becomes a hole, which `filter` removes.
   return Array.isArray(value) ? value.filter(() => true) : (value ?? undefined);
 }
 
-/** A profile as the store has it, whichever version has put it there. */
+/** Parses a stored profile, which any earlier version may have written. */
 export function readStoredProfile(id: number, text: string): SignProfile {
-  const stored = JSON.parse(text, asToday) as SignProfile;
+  const stored = JSON.parse(text, reviveValue) as SignProfile;
   const isOfOldKind = stored.signatureStandard === 'CMS';
-  // Earlier versions have taken over names that were numbers.
+  // Earlier versions stored some names as numbers.
   const profileName = stored.profileName?.toString();
-  // And signers as if they were somebody else, whose certificates may go without the profile losing its own.
+  // They also stored some signing certificates with a wrong `category`, which is corrected below. Otherwise the profile would
+  // lose its certificate when the user deletes a copy from that other store.
   const signer = stored.selectedCertificateOfSign;
   // An empty record stands for no power of attorney.
   const path = stored.MCHD?.path ?? stored.MCHD?.id;

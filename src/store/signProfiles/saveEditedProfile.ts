@@ -13,16 +13,13 @@ import { signProfilesActions } from './signProfilesSlice';
 
 const service = SECTION.documents;
 
-/** The pictures of the stamp are drawn anew for each signature. */
+/** Removes the images of the printed stamp, because they are drawn again for each signature. */
 const withoutPictures = (stamp: StampAreaSettings): StampAreaSettings => ({
   ...stamp,
   pdfMarkedArea: stamp.pdfMarkedArea && { ...stamp.pdfMarkedArea, pdfToImg: null, stampImage: undefined },
 });
 
-/**
- * Stores the profile that a tab edits; false when that has failed, and the tab still has everything, or when the tab was closed
- * while a slow drive was asked.
- */
+/** Saves the profile of a tab. Returns false if that fails, or if the tab was closed while the folder for results was checked. */
 export const saveEditedProfile =
   (route: string): AppThunk<Promise<boolean>> =>
   async (dispatch, getState) => {

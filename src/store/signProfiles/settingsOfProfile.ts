@@ -2,7 +2,7 @@ import type { ProcessOperations } from '../../types/batches';
 import type { ProcessSettings } from '../../types/documents';
 import type { SignProfile } from '../../types/signProfile';
 
-/** Fields of a profile that have another name in a tab, or are no settings of one. */
+/** Fields of a profile that have another name in the settings of a tab, or do not exist there. */
 type OtherField =
   | ('isPathToSave' | 'selectedPath' | 'operationCopy')
   | ('selectedCertificateOfSign' | 'selectedCertificatesOfEncryption')
@@ -11,7 +11,9 @@ type OtherField =
       'operationSign' | 'operationArchiving' | 'operationEncryption' | 'operationDecryption' | 'operationSave'
     );
 
-/** What a tab takes over from a profile. The tab keeps a copy: later changes to the profile do not reach it. */
+/**
+ * Returns the settings for a tab that uses the profile. They are a copy, so later changes to the profile do not affect the tab.
+ */
 export const settingsOfProfile = (
   id: string,
   profile: SignProfile,

@@ -16,11 +16,11 @@ const service = SECTION.documents;
 const READING = { service, operation: 'Получение из базы данных' };
 
 export interface LoadedProfiles {
-  /** By their ids, as text. */
+  /** By id. */
   readonly profiles: Readonly<Record<string, SignProfile>>;
-  /** Of those that cannot be read: each is listed as an empty one, which can be removed or made anew. */
+  /** Ids of profiles that cannot be read. `profiles` has default values for them, so that the user can replace them. */
   readonly damaged: readonly string[];
-  /** One for each of them; it stays as it is stored. */
+  /** One error for each damaged profile. These profiles stay unchanged in the database. */
   readonly errorMsgs: readonly ErrorMsg[];
 }
 
@@ -52,12 +52,12 @@ export async function loadSignProfiles(): Promise<LoadedProfiles> {
   return { profiles, damaged, errorMsgs };
 }
 
-/** Takes the next free id when the wanted one is not free: there may be a row of it that could not be read. */
+/** If the wanted id is already in use, for example by a damaged profile, takes the next free one. */
 const ADD = `INSERT INTO sign_profiles (id, profile) VALUES (coalesce(
   (SELECT max(id) + 1 FROM sign_profiles WHERE EXISTS (SELECT 1 FROM sign_profiles WHERE id = ?)), ?), ?)`;
 const REPLACE = 'INSERT OR REPLACE INTO sign_profiles (id, profile) VALUES (?, ?)';
 
-/** A profile without an id is a new one, and never takes the place of another. Gives the id that it is stored under. */
+/** Stores a profile and returns its id. A profile without an id is new, and never replaces another one. */
 export async function saveSignProfileToDb(wantedId: number, profile: SignProfile): Promise<number> {
   const text = storedJson(profile);
   const { lastInsertRowid = wantedId } = await changeDatabase(
@@ -78,7 +78,7 @@ export async function deleteSignProfileFromDb(id: number): Promise<void> {
   });
 }
 
-/** Remembers the profile that new tabs begin with. */
+/** Stores which profile new tabs start with. */
 export const chooseDefaultProfile =
   (id: string): AppThunk<Promise<void>> =>
   async (dispatch) => {
@@ -86,7 +86,7 @@ export const chooseDefaultProfile =
     dispatch(signProfilesActions.changeDefaultProfile(id));
   };
 
-/** Reads the stored profiles and which one is the default; the first one until the user has chosen. */
+/** Loads the stored profiles and the choice of the default one. Without a choice, the first profile becomes the default. */
 export const readSignProfiles = (): AppThunk<Promise<void>> => async (dispatch) => {
   const [{ profiles, damaged, errorMsgs }, chosen] = await Promise.all([
     loadSignProfiles(),
@@ -95,7 +95,7 @@ export const readSignProfiles = (): AppThunk<Promise<void>> => async (dispatch) 
   dispatch(signProfilesActions.saveAllProfiles(profiles));
   dispatch(notifyFailure('/documents', errorMsgs));
   const sound = Object.keys(profiles).filter((id) => !damaged.includes(id));
-  // Earlier versions may have stored it as "2.0".
+  // Compare as numbers, because earlier versions may have stored "2.0".
   const known = sound.find((id) => Number(id) === Number(chosen));
   if (known) dispatch(signProfilesActions.changeDefaultProfile(known));
   else await dispatch(chooseDefaultProfile(sound[0] ?? '1'));

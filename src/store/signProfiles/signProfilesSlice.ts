@@ -12,19 +12,16 @@ import { setterOf } from '../setterOf';
 import { createDefaultSignProfile } from './defaultProfile';
 import { signsWith } from './signsWith';
 
-/** By a profile's id as text, which is also the key of its tab "/signProfileSettings/:3". */
+/** Values by the id of a profile, which is also the key of its tab: "3" for "/signProfileSettings/:3". */
 type ById<T> = Record<string, T>;
 
 export interface SignProfilesState {
-  /** As stored. */
+  /** The profiles as they are stored. */
   settingsProfile: ById<SignProfile>;
-  /** The copies that are being edited. */
+  /** Copies of the profiles that are being edited. */
   settingsProfileDraft: ById<SignProfile>;
   defaultProfile: string;
-  /**
-   * What was chosen in the panel for powers of attorney and not yet taken over: `null` stands for none at all, no entry
-   * for no choice.
-   */
+  /** The choice in the panel for powers of attorney: `null` for none. There is no entry while the panel is closed. */
   signProfileMCHDDraft: ById<PowerOfAttorney | null>;
   signProfileMCHDSignsDraft: ById<readonly DocumentFileEntry[] | null>;
 }
@@ -43,7 +40,7 @@ const initialState: SignProfilesState = {
   signProfileMCHDSignsDraft: {},
 };
 
-/** Nothing happens to a profile that is not being edited. */
+/** Changes the draft of a profile. Does nothing if the profile is not being edited. */
 function change(state: SignProfilesState, id: string, changes: Partial<SignProfile>): void {
   const draft = state.settingsProfileDraft[id];
   if (draft) state.settingsProfileDraft[id] = { ...draft, ...changes };
@@ -64,7 +61,7 @@ function beginDraft(state: SignProfilesState, id: string): void {
   state.settingsProfileDraft[id] = state.settingsProfile[id] ?? createDefaultSignProfile(id);
 }
 
-/** Profiles of earlier generations say "CAdES" for the long-term form. */
+/** Earlier versions stored "CAdES" for a long-term signature. */
 const asNamedToday = (profile: SignProfile): SignProfile =>
   profile.signatureStandard === 'CAdES' ? { ...profile, signatureStandard: 'CAdES-XLT1' } : profile;
 
@@ -142,7 +139,7 @@ export const signProfilesSlice = createSlice({
       delete state.signProfileMCHDSignsDraft[index];
     }),
 
-    /** Begins a draft with the defaults when there is none. */
+    /** Creates a draft with default values if there is none. */
     changeCertificateSignInProfile: reducerOf(
       (
         state: SignProfilesState,

@@ -4,13 +4,13 @@ import { selectCurrentRoute } from './selectors';
 import { userActions } from './userSlice';
 import type { AskedClosing, Closing } from './userState';
 
-/** The routes of open tabs with something that is not saved. */
+/** Routes of the open tabs that have unsaved changes. */
 export function selectChangedTabs({ user }: Pick<RootState, 'user'>): ReadonlySet<string> {
   const changed = new Set(Object.values(user.changedForms));
   return new Set(user.userTabs.flatMap(({ route }) => (changed.has(route) ? route : [])));
 }
 
-/** Names the tabs that the user is asked about, while he is; nothing when it is the shown one alone. */
+/** Names the tabs whose changes would be lost. Empty if it is only the current tab, undefined if none is being closed. */
 export function selectUnsavedPlaces(state: RootState): string | undefined {
   const { closing, userTabs } = state.user;
   if (!closing) return undefined;
@@ -23,7 +23,9 @@ export function selectUnsavedPlaces(state: RootState): string | undefined {
   return isSeen ? '' : `Во вкладк${lost.length > 1 ? 'ах' : 'е'} ${names} есть изменения.`;
 }
 
-/** Closes tabs for their user, and first asks when something would be lost. `isRunning` tells of a tab whether its run is. */
+/**
+ * Closes tabs, and asks the user first if changes or a run would be lost. `isRunning` tells whether a tab has a run in progress.
+ */
 export const closeTabs =
   (closing: Closing, isRunning: (state: RootState, route: string) => boolean): AppThunk =>
   (dispatch, getState) => {
@@ -40,13 +42,13 @@ export const closeTabs =
     );
   };
 
-/** The program ends, unless the user wants to keep what he has changed. */
+/** Quits the program, and asks the user first if there are unsaved changes. */
 export const quit = (): AppThunk => (dispatch, getState) => {
   if (selectChangedTabs(getState()).size === 0) void requestMain('quit', true);
   else dispatch(userActions.askBeforeClosing({ routes: [], questions: ['changes'], isQuitting: true }));
 };
 
-/** The user does not mind what the first question was about. */
+/** Called when the user confirms the first question: asks the next one, or else closes the tabs or the program. */
 export const goOnClosing =
   ({ questions: [, ...questions], ...closing }: AskedClosing): AppThunk =>
   (dispatch) => {

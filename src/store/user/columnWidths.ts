@@ -6,7 +6,7 @@ import { userActions } from './userSlice';
 
 const PARAM = 'columnWidths';
 
-/** What the user made of the columns of one list, also after a restart. */
+/** Sets and stores the column widths of a list. */
 export const saveColumnWidths =
   (list: string, widths: ColumnWidths): AppThunk =>
   (dispatch, getState) => {
@@ -14,7 +14,7 @@ export const saveColumnWidths =
     dispatch(keepUserParam('global', PARAM, getState().user.columnWidths));
   };
 
-/** By list. Without them the window opens all the same. */
+/** Returns the stored widths for each list. Errors are ignored, because the window must open anyway. */
 export async function loadColumnWidths(): Promise<Record<string, ColumnWidths>> {
   try {
     const stored = JSON.parse((await loadUserParam(PARAM)) ?? '{}') as Record<string, ColumnWidths>;

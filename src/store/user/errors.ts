@@ -1,7 +1,7 @@
 import { findTab, markTab } from './tabs';
 import type { ListedNotice, Notice, UserState } from './userState';
 
-/** Where records are kept: under a tab's full route, or for the whole program. */
+/** Where notices are shown: the full route of a tab, or "global" for the whole program. */
 export type NoticePlace = string | 'global';
 
 const numbered = (state: UserState, records: readonly Notice[]): ListedNotice[] =>
@@ -12,9 +12,10 @@ export function saveErrorMsg(
   { routeName, errorMsgs }: { routeName: string; errorMsgs: readonly Notice[] },
 ): void {
   if (errorMsgs.length === 0) return;
-  // What fails late in a tab that gave its place away is told where the user now looks.
+  // If another tab has replaced this one, show the errors there.
   const tab = state.userTabs[findTab(state, routeName)];
-  // Whoever has closed a tab believes that all is done, and has no reason to open it again. That of the home tab stands on the logo.
+  // If the tab is closed, show the errors for the whole program, or else the user would not see them. Errors of a closed home tab
+  // stay there, because the logo marks them.
   if (!tab && routeName !== state.homeTab.route) {
     saveGlobalErrors(state, errorMsgs);
     return;
@@ -34,7 +35,7 @@ export function saveGlobalErrors(state: UserState, errorMsgs: readonly Notice[])
   state.hasNewError = true;
 }
 
-/** For a state that passes, as waiting for a server. Each `key` has at most one notice. */
+/** Replaces or removes the notice about a temporary state, such as waiting for a server. Each `key` has at most one notice. */
 export function changePassingNotice(
   state: UserState,
   { key, notice }: { key: string; notice?: Notice },
@@ -42,11 +43,14 @@ export function changePassingNotice(
   const isNewest = state.globalErrors[0]?.key === key;
   state.globalErrors = state.globalErrors.filter((record) => record.key !== key);
   if (notice) saveGlobalErrors(state, [{ ...notice, key }]);
-  // Or the pop-up would go on to an older notice.
+  // Mark the pop-up as viewed, or else it would show the next older notice.
   else if (isNewest) state.popUpIsViewed.global = true;
 }
 
-/** Adds records, or takes over the given list without those of one mailing or rule. */
+/**
+ * Returns a reducer that adds errors to a list. With `filteredId`, it replaces the list by `errorMsgs` instead, without the
+ * errors of that mailing or rule.
+ */
 export const saveErrorsOf =
   (list: 'mailingErrors' | 'ruleErrors', id: 'idMailing' | 'idRule') =>
   (

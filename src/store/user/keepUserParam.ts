@@ -3,16 +3,16 @@ import type { AppThunk } from '../state';
 import type { NoticePlace } from './errors';
 import { withFailureNotice } from './withFailureNotice';
 
-/** An edge that is being moved changes many times a second. */
-const REST_MS = 200;
-const waiting: Record<string, ReturnType<typeof setTimeout>> = {};
+/** While the user drags the edge of a column or panel, its width changes many times a second. */
+const DEBOUNCE_MS = 200;
+const timers: Record<string, ReturnType<typeof setTimeout>> = {};
 
-/** Stores a value as JSON once it has come to rest. */
+/** Stores a setting as JSON when it has stopped changing. */
 export const keepUserParam =
   (place: NoticePlace, name: string, value: unknown): AppThunk =>
   (dispatch) => {
-    clearTimeout(waiting[name]);
-    waiting[name] = setTimeout(() => {
+    clearTimeout(timers[name]);
+    timers[name] = setTimeout(() => {
       void dispatch(withFailureNotice(place, () => saveUserParam(name, JSON.stringify(value))));
-    }, REST_MS);
+    }, DEBOUNCE_MS);
   };

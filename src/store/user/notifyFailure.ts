@@ -4,7 +4,7 @@ import type { NoticePlace } from './errors';
 import { userActions } from './userSlice';
 import type { Notice } from './userState';
 
-/** Refused requests reject with their error records, or with nothing when there is nothing to tell. */
+/** Converts a caught error to notices. Requests reject with a list of errors, or with undefined if there is nothing to show. */
 export function recordsOf(caught: unknown): readonly Notice[] {
   if (caught === undefined || Array.isArray(caught)) return caught ?? [];
   console.error(caught);
@@ -12,7 +12,7 @@ export function recordsOf(caught: unknown): readonly Notice[] {
   return [{ title: 'Непредвиденная ошибка', text, timestamp: timestampOf() }];
 }
 
-/** What was caught goes into the bell: under the route of the tab where it happened, or for the whole program. */
+/** Creates the action that shows a caught error as a notice, in a tab or for the whole program. */
 export function notifyFailure(place: NoticePlace, caught: unknown): UnknownAction {
   const errorMsgs = recordsOf(caught);
   return place === 'global'

@@ -4,7 +4,7 @@ import { timestampOf } from '../../shared/text/timestampOf';
 import type { ErrorMsg } from '../../types/errors';
 import { userActions } from './userSlice';
 
-/** Tells of a success that nothing else on the screen shows, in the tab of `route`. */
+/** Shows a notice of success in the tab `route`. Use it only for results that the user would not see otherwise. */
 export const notifySuccess = (
   route: string,
   { title, operation }: Required<Pick<ErrorMsg, 'title' | 'operation'>>,

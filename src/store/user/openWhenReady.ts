@@ -5,8 +5,8 @@ import { notifySuccess } from './notifySuccess';
 import { userActions } from './userSlice';
 
 /**
- * Opens a tab that took a while to get ready since the user has asked for it in the tab of `askedIn`. Whoever has gone on
- * elsewhere is not led away: it waits behind, and a notice says so.
+ * Opens a tab that took some time to prepare. If the user has left the tab `askedIn` since, the new tab opens in the background,
+ * and a notice reports it.
  */
 export const openWhenReady =
   (tab: NewTab, askedIn: string): AppThunk =>

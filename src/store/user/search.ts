@@ -7,7 +7,7 @@ export interface SearchEntry {
   readonly fullRoute: string;
 }
 
-/** A text that is there already keeps its place; the oldest goes when there are too many. */
+/** Adds a text to the search history of a tab, unless it is already there. If there are too many, the oldest one is removed. */
 export function addToSearchHistory(state: UserState, { searchString, fullRoute }: SearchEntry): void {
   const texts = (state.searchHistory[fullRoute] ??= []);
   if (!searchString.trim() || texts.includes(searchString)) return;

@@ -3,29 +3,29 @@ import { fullRoute } from './routes';
 
 type WithUser = Pick<RootState, 'user'>;
 
-/** The shown tab, or nothing on the start page. */
+/** The current tab. Undefined on the start page. */
 export const selectCurrentTab = ({ user }: WithUser) => user.userTabs[user.currentTab];
 
-/** The full route of what is shown. */
+/** Full route of the current tab, or of the start page. */
 export const selectCurrentRoute = (state: WithUser): string =>
   selectCurrentTab(state)?.route ?? state.user.startTabRoute;
 
-/** The same, but on the start page the home tab stands in: for notices and for screens that need a tab. */
+/** Like `selectCurrentRoute`, but returns the home tab instead of the start page, which has no notices of its own. */
 export const selectErrorRoute = (state: WithUser): string =>
   selectCurrentTab(state)?.route ?? state.user.homeTab.route;
 
-/** Nothing can be signed or checked. Before the main process has told anything, nothing is missing. */
+/** Whether the crypto provider, which signs and verifies, is missing. False until the system information is loaded. */
 export const selectIsProviderMissing = ({ user: { aboutInfo } }: WithUser): boolean =>
   aboutInfo.systemInfo.platform !== '' && !aboutInfo.providerInfo.isCspAvailable;
 
-/** Work for a closed tab is of no use to anybody. */
+/** Whether a tab is still open, so that results of its work can be shown. The home tab always counts as open. */
 export const selectIsOpen = ({ user }: WithUser, route: string): boolean =>
   user.homeTab.route === route || user.userTabs.some((tab) => tab.route === route);
 
-/** What the tab of a screen is called: the name of what it shows. */
+/** Label of the open tab with this key. `path` is the pattern of its screen. */
 export const selectTabLabel = ({ user }: WithUser, path: string, key: string): string =>
   user.userTabs.find(({ route }) => route === fullRoute(path, key))?.label ?? '';
 
-/** Only Windows has a dialog of its own for certificates. */
+/** Whether the operating system has its own dialog to show a certificate. */
 export const selectHasCertificateViewer = ({ user }: WithUser): boolean =>
   user.aboutInfo.systemInfo.type === 'Windows_NT';

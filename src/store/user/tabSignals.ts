@@ -1,8 +1,8 @@
 const visits = new Map<string, AbortController>();
 
 /**
- * Ends when the tab of the route is closed. A tab that is opened again later is another visit: what was begun for the first one
- * must neither be stored for it nor close it.
+ * Returns a signal that is aborted when the tab is closed. If the tab is opened again, it gets a new signal, so that work for the
+ * closed tab cannot store anything in the new one or close it.
  */
 export function tabSignal(route: string): AbortSignal {
   let visit = visits.get(route);

@@ -1,15 +1,15 @@
 import type { Closing, UserState, UserTab } from './userState';
 
-/** What the user sees is no longer marked. */
+/** Shows a tab and removes its error mark. The index -1 means the start page. */
 function show(state: UserState, index: number): void {
   state.currentTab = index;
   const tab = state.userTabs[index];
   if (tab) markTab(state, tab.route, false);
-  // On the start page the bell tells what happened in the closed home tab.
+  // The start page shows the notices of the closed home tab, so remove the mark of that tab.
   else setTabEventLog(state, { index: -1, value: false });
 }
 
-/** Marks the tab of a route as one with news of a failure; a closed home tab keeps the mark on the logo. */
+/** Marks a tab with a new error, unless it is shown now. If it is the home tab and closed, the mark is on the logo. */
 export function markTab(state: UserState, route: string, hasNewError = true): void {
   const index = state.userTabs.findIndex((tab) => tab.route === route);
   if (hasNewError && index !== -1 && index === state.currentTab) return;
@@ -19,7 +19,7 @@ export function markTab(state: UserState, route: string, hasNewError = true): vo
   }
 }
 
-/** -1 stands for the home tab while it is closed. */
+/** Sets or removes the error mark of a tab. The index -1 means the closed home tab. */
 export function setTabEventLog(state: UserState, { index, value }: { index: number; value: boolean }): void {
   const tab = index === -1 ? state.homeTab : state.userTabs[index];
   if (!tab || Boolean(tab.hasNewError) === value) return;
@@ -28,11 +28,11 @@ export function setTabEventLog(state: UserState, { index, value }: { index: numb
 }
 
 export interface NewTab extends UserTab {
-  /** The route of an open tab that gives its place to this one, such as a form to its results. */
+  /** Route of an open tab that this one replaces. For example, the results of a run replace its form. */
   readonly takesOver?: string;
-  /** Nobody has asked for it just now: it waits behind the shown tab, or whoever types would go on in it. */
+  /** Opens the tab in the background, so that the user does not suddenly type into it. */
   readonly isBehind?: boolean;
-  /** The user has done nothing for it. */
+  /** The tab was opened by a web service and not by the user. */
   readonly isUnasked?: boolean;
 }
 
@@ -54,7 +54,7 @@ export function createNewTab(state: UserState, { takesOver, isBehind, isUnasked,
   show(state, index);
 }
 
-/** The successor stands where `before` stood, and is shown if that was: nobody is led away from another tab. */
+/** Replaces the tab `before` at the same position. The new tab is shown only if `before` was. */
 function takeOver(state: UserState, before: UserTab, tab: UserTab): void {
   const shown = state.userTabs[state.currentTab]?.route;
   const open = state.userTabs.find(({ route }) => route === tab.route);
@@ -70,7 +70,7 @@ function takeOver(state: UserState, before: UserTab, tab: UserTab): void {
   state.currentTab = state.userTabs.findIndex(({ route }) => route === next);
 }
 
-/** The tab of a route, or the one that has taken its place. */
+/** Returns the index of the tab with this route, or of the tab that has replaced it. -1 if there is none. */
 export const findTab = (state: UserState, wanted: string | undefined): number => {
   const open = state.userTabs.findIndex(({ route }) => route === wanted);
   return open === -1 ? state.userTabs.findIndex(({ takenOver }) => takenOver?.includes(wanted!)) : open;
@@ -88,7 +88,7 @@ export function closeTab(state: UserState, route: string): void {
   deleteTab(state, index);
 }
 
-/** Those that have closed in the meantime are passed over. */
+/** Closes tabs, and skips those that are already closed. */
 export function closeTabs(state: UserState, { routes, shown }: Closing): void {
   const next = findTab(state, shown);
   if (shown !== undefined && next !== -1) show(state, next);
@@ -104,7 +104,7 @@ export function setCurrentTab(state: UserState, index: number): void {
   if (index === -1 || state.userTabs[index]) show(state, index);
 }
 
-/** A closed tab is followed by its left neighbour, the first one by the next. */
+/** If the closed tab was shown, shows its left neighbour, or the next tab if it was the first. */
 export function deleteTab(state: UserState, index: number): void {
   const { currentTab, userTabs } = state;
   if (!userTabs[index]) return;
@@ -126,7 +126,7 @@ export function deleteTabsStartingFromIndex(state: UserState, index: number): vo
   show(state, index - 1);
 }
 
-/** `place` is that of an open tab, or the tab's record itself. */
+/** `place` is the index of an open tab, or the tab itself. */
 export function setHomeTab(state: UserState, place: number | UserTab): void {
   const tab = typeof place === 'number' ? state.userTabs[place] : place;
   if (tab) state.homeTab = { ...tab };

@@ -17,17 +17,19 @@ const next = (key: Counter) => (state: UserState) => {
   state[key]++;
 };
 
-/** Search and sorting are kept under the full route, which ends in the index or is the one word alone. */
+/**
+ * Deletes the state of a closed tab. Search text and sort order are stored by full route, which is "/route" or "/route/:index".
+ */
 function forgetTab(state: UserState, { route, index }: ClosedTab): void {
   const forms = Object.entries(state.changedForms);
   const isOfTab = (place: string): boolean => routeFamily(place) === route && tabKey(place) === index;
   const others = forms.filter(([, place]) => !isOfTab(place));
   if (others.length < forms.length) state.changedForms = Object.fromEntries(others);
-  // It was being saved when the user wanted to close it, and has closed by itself.
+  // Remove the question whether to close this tab: it was being saved at that time, and has now closed by itself.
   if (!state.closing?.isQuitting && state.closing?.routes.every(isOfTab)) delete state.closing;
   for (const fullRoute of [`/${route}`, `/${route}/:${index}`]) {
     delete state.searchString[fullRoute];
-    // The order of the letters is a habit, not part of one visit.
+    // Keep the sort order of the mail list for the next time that its tab is opened.
     if (route !== 'mail') delete state.sortParams[fullRoute];
   }
 }
@@ -43,7 +45,7 @@ export const userSlice = createSlice({
     closeTab: by(tabs.closeTab),
     closeTabs: by(tabs.closeTabs),
     askBeforeClosing: set('closing'),
-    /** Without a route it holds nothing any more that would be lost. */
+    /** Stores that a form has unsaved changes, or, if `route` is undefined, that it has none. */
     noteForm: by((state, { form, route }: { form: string; route?: string }) => {
       const { [form]: _, ...others } = state.changedForms;
       state.changedForms = route === undefined ? others : { ...others, [form]: route };
@@ -61,7 +63,7 @@ export const userSlice = createSlice({
     setColumnWidths: by((state, { list, widths }: { list: string; widths: ColumnWidths }) => {
       state.columnWidths[list] = widths;
     }),
-    /** Without a route, that of the current tab. */
+    /** The default for `route` is the current tab. */
     setSearchString: by((state, { value, route }: { value: string; route?: string }) => {
       state.searchString[route ?? selectCurrentRoute({ user: state })] = value;
     }),
@@ -112,7 +114,7 @@ export const userSlice = createSlice({
     ) => void,
     changeShowQuitDialog: by((state, isAsked: boolean) => {
       state.showQuitDialog = isAsked;
-      // The question keeps its words while it fades away.
+      // Reset this only when the dialog opens, or else its text would change while it fades out.
       if (isAsked) state.isWorkOver = false;
     }),
     noteWorkIsOver: (state) => {

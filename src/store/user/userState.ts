@@ -7,15 +7,18 @@ import type { SystemInformation } from '../../types/systemInformation';
 export interface UserTab {
   readonly route: string;
   readonly label: string;
-  /** The screen that opened the tab. */
+  /** Route of the tab from which this one was opened. */
   readonly parentRoute?: string;
-  /** The section that the tab's screen opens on. */
+  /** Number of the page that the screen shows first. */
   readonly index?: number;
-  /** How often a web service has brought it up: what the user types or clicks just then is not meant for it. */
+  /**
+   * How often a web service has brought the tab to the front. Each time, clicks and keys are ignored for a moment, because they
+   * were meant for the tab before.
+   */
   readonly timesUnasked?: number;
-  /** Something failed here that the user has not seen yet. */
+  /** The tab has an error that the user has not seen yet. */
   readonly hasNewError?: boolean;
-  /** Routes whose place this tab has taken: what they hold is cleaned up when it closes. */
+  /** Routes of the tabs that this one has replaced. Their data is deleted when this tab is closed. */
   readonly takenOver?: readonly string[];
 }
 
@@ -24,13 +27,13 @@ export interface SortParams {
   readonly sortDirection: 'ASC' | 'DESC';
 }
 
-/** In pixels, of the columns that the user has made wider or narrower. */
+/** Widths in pixels, by column. Contains only columns that the user has resized. */
 export type ColumnWidths = Readonly<Record<string, number>>;
 
-/** An error or information record as the bell shows it. */
+/** A message to the user about an error or a success. */
 export interface Notice extends ErrorMsg {
   readonly viewed?: boolean;
-  /** Tells of a success. */
+  /** The notice reports a success. */
   readonly isDone?: boolean;
   /** Set while the notice can still be replaced or withdrawn: see `changePassingNotice`. */
   readonly key?: string;
@@ -38,7 +41,7 @@ export interface Notice extends ErrorMsg {
   readonly idRule?: string | number;
 }
 
-/** A record in the bell's lists: its number stays while others come and go. */
+/** A notice in a list. `number` stays the same when other notices are added or removed. */
 export interface ListedNotice extends Notice {
   readonly number: number;
 }
@@ -46,10 +49,10 @@ export interface ListedNotice extends Notice {
 type SystemInfo = Required<SystemInformation>['systemInfo'];
 type ByRoute<T> = Record<string, T>;
 
-/** What concerns the window as a whole, and what every tab has: search, sorting, errors. */
+/** State of the window as a whole, and what all tabs have: search, sorting and notices. */
 export interface UserState {
   userTabs: UserTab[];
-  /** Place of the shown tab, or -1 for the start page. */
+  /** Index of the current tab, or -1 for the start page. */
   currentTab: number;
   homeTab: UserTab;
   readonly startTabRoute: string;
@@ -67,11 +70,11 @@ export interface UserState {
   globalErrors: ListedNotice[];
   mailingErrors: Notice[];
   ruleErrors: Notice[];
-  /** How many have ever been listed. */
+  /** Number of notices so far, including deleted ones. */
   noticeCount: number;
-  /** By route, and "global": false once records have come that no pop-up was closed for. */
+  /** By route or "global": false if there are new notices, and the user has not closed a pop-up since. */
   popUpIsViewed: ByRoute<boolean>;
-  /** Something failed since the journal was last read. */
+  /** There was an error since the journal was last loaded. */
   hasNewError: boolean;
 
   drawerIsOpen: boolean;
@@ -79,47 +82,47 @@ export interface UserState {
   widthRightPanel: number;
   showPersonInfo: boolean;
   showCertificateInfo: boolean;
-  /** The tab that shows the check of a letter's signature in full, and the letter. */
+  /** Route of the tab that shows details about the signature of the letter `messageToShow`. */
   signDetailsRoute?: string;
   messageToShow?: MailMessage;
   searchStringInPanel: string;
   messageHeaderHeight?: number;
   attachedFilesHeight?: number;
 
-  /** Numbers of the next editor tabs of each kind. */
+  /** Keys for the next tab of each kind. */
   newContactIndex: number;
   addMailAccountIndex: number;
   addLdapAdressBookIndex: number;
   addCardDavAdressBookIndex: number;
   addLocalAdressBookIndex: number;
 
-  /** Empty until the main process has told it. */
+  /** Empty until the main process has sent the information. */
   aboutInfo: {
     readonly systemInfo: { readonly [K in keyof SystemInfo]: SystemInfo[K] | '' };
     readonly providerInfo: Required<SystemInformation>['providerInfo'];
   };
   appEvaluation: AppEvaluation;
   showQuitDialog: boolean;
-  /** Nothing is under way any more since the user was asked whether to quit all the same. */
+  /** The work that the quit dialog warns about has ended while the dialog is open. */
   isWorkOver: boolean;
 
-  /** Forms that hold something that is not saved, each with the route of its tab. */
+  /** Routes of tabs with unsaved changes, by the id of the form. */
   changedForms: Readonly<Record<string, string>>;
-  /** What the user wants to close, while he is asked about it. */
+  /** What the user wants to close, while a dialog asks them to confirm it. */
   closing?: AskedClosing;
 }
 
 /** Tabs that are to be closed. */
 export interface Closing {
   readonly routes: readonly string[];
-  /** That of the tab whose neighbours go: it is shown then. */
+  /** Route of the tab to show afterwards. Set if the user closes other tabs from the menu of this one. */
   readonly shown?: string;
 }
 
-/** Nothing but the end of the program closes no tabs. */
+/** Questions to the user before tabs are closed or the program quits. If it quits, `routes` is empty. */
 export interface AskedClosing extends Closing {
   readonly isQuitting?: boolean;
-  /** What would be lost: a run that is under way, changes. Asked one after the other. */
+  /** What would be lost: a run in progress, or unsaved changes. The user is asked about one after the other. */
   readonly questions: readonly ('run' | 'changes')[];
 }
 

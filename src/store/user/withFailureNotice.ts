@@ -2,7 +2,7 @@ import type { AppThunk } from '../state';
 import type { NoticePlace } from './errors';
 import { notifyFailure } from './notifyFailure';
 
-/** Does the work and gives back its result; what fails goes into the bell, and nothing comes back. */
+/** Runs `work` and returns its result. If it fails, shows a notice at `place` and returns undefined. */
 export const withFailureNotice =
   <T>(place: NoticePlace, work: AppThunk<Promise<T>>): AppThunk<Promise<T | undefined>> =>
   async (dispatch, getState) => {

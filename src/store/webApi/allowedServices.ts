@@ -13,10 +13,10 @@ import { withFailureNotice } from '../user/withFailureNotice';
 import { userActions } from '../user/userSlice';
 import { webApiActions } from './webApiSlice';
 
-/** "torgi.example:8443" of "https://torgi.example:8443" */
+/** Returns "torgi.example:8443" for "https://torgi.example:8443". */
 const withoutScheme = (origin: string): string => origin.replace(/^https?:\/\//, '').trim();
 
-/** What the user reads. */
+/** Returns the name of a web service as the user sees it. */
 export const nameOfService = (origin: string): string => readableNames(withoutScheme(origin));
 
 const routeOf = (origin: string): string =>
@@ -24,12 +24,12 @@ const routeOf = (origin: string): string =>
 
 export const loadTrustedServices = (): AppThunk<Promise<void>> =>
   withFailureNotice('global', async (dispatch) => {
-    // Nothing when they could not be read: the main process has told why.
+    // The result is false if the services could not be read. The main process reports that error itself.
     const services = await requestMain('getTrustedServices');
     if (services) dispatch(webApiActions.saveTrustedServices(services));
   });
 
-/** A tab that is open already is only shown: what was changed there stays. */
+/** Opens the settings of a web service. If they are already open, shows that tab with the user's changes. */
 export const editTrustedService =
   (service: TrustedServiceRecord): AppThunk =>
   (dispatch, getState) => {
@@ -42,15 +42,15 @@ export const editTrustedService =
   };
 
 /**
- * Stores what a tab has changed since it was `begun`: the rest may have been changed elsewhere. False when that has failed, and
- * the tab still has everything.
+ * Saves only the settings that differ from `begun`, their state when the tab was opened, because others may have been changed
+ * elsewhere. Returns false if saving fails.
  */
 export const saveEditedService =
   (route: string, begun: TrustedServiceRecord): AppThunk<Promise<boolean>> =>
   async (dispatch, getState) => {
     const draft = getState().webApi.trustedServiceDrafts[tabKey(route)];
     if (!draft) return false;
-    // The service may have shown a new certificate meanwhile, which the user has accepted: that one stays.
+    // Leave out the certificate of the service. The user may have accepted a new one while the tab was open.
     const { id, name, certificate: _, certificateX509: __, chain: ___, ...own } = draft;
     const changes = Object.entries(own).filter(
       ([field, value]) => !isAlike(value, begun[field as keyof TrustedServiceRecord]),
@@ -65,7 +65,7 @@ export const saveEditedService =
     return true;
   };
 
-/** Stored services that sign with one of the certificates are left without one. */
+/** Removes the certificates from the settings of web services that use them for signing. */
 export const forgetServiceCertificates =
   (certificates: readonly PkiItem[]): AppThunk<Promise<void>> =>
   async (dispatch) => {
@@ -81,13 +81,13 @@ export const forgetServiceCertificates =
     await dispatch(loadTrustedServices());
   };
 
-/** The service has to ask the user again from now on. */
+/** Removes a web service from the allowed ones. It must ask the user for access again. */
 export const removeTrustedService =
   ({ id, name }: TrustedServiceRecord): AppThunk<Promise<void>> =>
   async (dispatch) => {
     await dispatch(withFailureNotice('global', () => requestMain('removeTrustedService', { id: id!, name })));
     await dispatch(loadTrustedServices());
-    // Saved from an open tab it would be allowed again.
+    // Close the settings of the service, because saving them would allow it again.
     dispatch(closeSettingsOfRemoved(name));
   };
 

@@ -3,7 +3,7 @@ import { replyToBackendListener } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
 import { webApiActions } from './webApiSlice';
 
-/** What is answered when the user closes a dialog or a tab. */
+/** The answers that are sent when the user closes a dialog or tab. */
 const REFUSALS: { readonly [K in ApiQuestionKind]: ApiAnswer<K> } = {
   localApproval: { approve: false, areAllLocalAPICallsAllowed: false },
   access: { action: false },
@@ -18,7 +18,7 @@ const REFUSALS: { readonly [K in ApiQuestionKind]: ApiAnswer<K> } = {
   newLetter: { isCanceled: true },
 };
 
-/** Answers a command that waits. It gets one answer: whatever is said after that goes nowhere, and to no other question. */
+/** Sends the user's answer to the command that waits for it. Does nothing if the question is already answered. */
 export const answerCommand =
   <K extends ApiQuestionKind>(question: ApiQuestion<K>, answer: ApiAnswer<K>): AppThunk =>
   (dispatch, getState) => {

@@ -39,7 +39,7 @@ export const openCertificateExportTabFromRequest =
     dispatch(chooseMore(command));
   };
 
-/** Opens the panel for choosing certificates, with those that are listed already. */
+/** Opens the panel where the user chooses certificates to export. It starts with those that are already chosen. */
 export const chooseMore =
   ({ parsedURL, question }: Command<'exportCertificates'>): AppThunk =>
   (dispatch, getState) => {
@@ -72,7 +72,7 @@ export const removeFromExport =
     dispatch(webApiActions.chooseForExport({ key, certificates: left }));
   };
 
-/** Lets the certificate of a service in: into the store that it has named, or into one that the user chooses. */
+/** Accepts the certificate that a web service wants to import. If the service has not named a store, the user chooses one. */
 export const acceptImport =
   (command: Command<'importCertificate'>): AppThunk<Promise<void>> =>
   async (dispatch) => {
@@ -99,14 +99,14 @@ export const acceptExport =
 
 type Usages = CertificateRequestTemplate['Extensions']['KeyUsage'];
 
-/** What a service has named comes first; everything else can be ticked as well. */
+/** Returns the usages that the service has requested, followed by all others, which the user can add. */
 function withOthers(named: Usages = [], all: Usages = []): NonNullable<Usages> {
   const known = new Set(named.map(({ Name }) => Name));
   const others = all.filter(({ Name }) => !known.has(Name));
   return [...named, ...others.map((usage) => ({ ...usage, DefaultValue: false, ProhibitChange: false }))];
 }
 
-/** A service wants a certificate request: its template stands in the tab of the user's own requests. */
+/** Opens the form for a certificate request with the template of a web service. */
 export const openCertificateRequestTabFromRequest =
   ({ parsedURL: { key }, question: { template } }: Command<'certificateRequest'>): AppThunk =>
   (dispatch) => {
@@ -125,7 +125,7 @@ export const openCertificateRequestTabFromRequest =
     dispatch(open('/certificateRequest/:index', key, 'Запрос на сертификат'));
   };
 
-/** A service opens a section of the certificates screen. */
+/** Opens a section of the certificates screen for a web service. */
 export const openCertificateSection =
   (section: CertificateSection): AppThunk =>
   (dispatch, getState) => {

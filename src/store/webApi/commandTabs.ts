@@ -8,7 +8,7 @@ import type { AppThunk, RootState } from '../state';
 import { routeFamily, tabKey } from '../user/routes';
 import { answerCommand, refuseCommand } from './answers';
 
-/** The first words of the tabs in which the user serves a command. Their keys are that of the command. */
+/** The screens that each kind of command opens, as first parts of their routes. The key of the tab is the key of the command. */
 const FAMILIES = {
   signAndEncrypt: ['processFileTab', 'processResult'],
   verify: ['reverseProcessTab'],
@@ -24,7 +24,7 @@ type WithCommands = Pick<RootState, 'webApi'>;
 
 const hasTab = (kind: ApiQuestionKind): kind is TabKind => Object.hasOwn(FAMILIES, kind);
 
-/** What the tab of a route was opened for; nothing for the user's own tabs. */
+/** Returns the command that a tab was opened for. Undefined if the user has opened the tab. */
 export const selectCommandOfTab = ({ webApi }: WithCommands, route: string) =>
   webApi.questions.find(
     ({ kind, parsedURL }) =>
@@ -40,8 +40,8 @@ export const selectCommand = <K extends TabKind>(
     ApiQuestion<K> | undefined;
 
 /**
- * Whether the user has taken files of an order over into a tab or a letter of his own, or is still saving them. A signed document lies beside
- * its signature, and may have been taken over alone.
+ * Whether files of a command are still being saved, or are in use in another tab or letter. Compares folders, because the user
+ * may have added a signed document there without its signature.
  */
 export function areFilesTakenOver({ documents, messages, webApi }: RootState, key: string): boolean {
   if (documents.savingRoutes.some((route) => tabKey(route) === key)) return true;
@@ -53,24 +53,30 @@ export function areFilesTakenOver({ documents, messages, webApi }: RootState, ke
   return (webApi.serviceFiles[key] ?? []).some(({ dirname }) => elsewhere.has(dirname));
 }
 
-/** Whoever closes the tab of a command does not want it. Letters answer by themselves: one may be on its way. */
+/**
+ * Cancels a command when the user closes its tab. Letters are left out: they may still be being sent, and `answerWithLetter`
+ * answers when that is known.
+ */
 export const refuseWithTab =
   ({ route, index }: ClosedTab): AppThunk =>
   (dispatch, getState) => {
     const state = getState();
     const command = selectCommandOfTab(state, `/${route}/:${index}`);
     if (command?.kind === 'signAndEncrypt' || command?.kind === 'verify') {
-      // A run that has begun may still be reading them.
+      // A run that has started may still read the files.
       const areFilesInUse = route === 'processResult' || areFilesTakenOver(state, index);
       dispatch(answerCommand(command, { resultFiles: [], isCanceled: true, areFilesInUse }));
     } else if (command && command.kind !== 'newLetter') dispatch(refuseCommand(command));
   };
 
-/** The web service, or the words for a program on this computer, that has asked for a tab. */
+/** Origin of the web service that has opened a tab, or a text that means "local call". */
 export const selectCallerOfTab = (state: WithCommands, route: string): string | undefined =>
   selectCommandOfTab(state, route)?.parsedURL.hostname.trim();
 
-/** Whether a service waits for the verdict on a signature with the document that it has sent: no other one may be checked. */
+/**
+ * Whether the web service has sent the signed document together with its signature. Then the user must not choose another
+ * document for the check.
+ */
 export const selectIsDocumentSent = ({ webApi }: WithCommands, route: string, path: string): boolean =>
   (webApi.serviceFiles[tabKey(route)] ?? []).some(
     (file) => file.path === path && Boolean(file.signProps?.[0]?.originalFile),
@@ -78,11 +84,13 @@ export const selectIsDocumentSent = ({ webApi }: WithCommands, route: string, pa
 
 const LONGEST_ORIGIN = 60;
 
-/** Whose a name is, its end says: a long one loses its beginning. */
+/** Shortens a long origin at its start, because its end shows who owns the domain. */
 const shortened = (origin: string): string =>
   origin.length > LONGEST_ORIGIN ? `…${origin.slice(1 - LONGEST_ORIGIN)}` : origin;
 
-/** The web service that a command with a tab has come from, for a title; nothing for programs on this computer. */
+/**
+ * Origin of the web service whose command has opened a tab, for the title of the tab. Undefined for programs on this computer.
+ */
 export function selectServiceOfKey({ webApi }: WithCommands, key: string): string | undefined {
   const command = webApi.questions.find(
     ({ kind, parsedURL }) => hasTab(kind) && parsedURL.key === key && !parsedURL.isLocal,
@@ -92,7 +100,7 @@ export function selectServiceOfKey({ webApi }: WithCommands, key: string): strin
 
 const NONE: ProcessSettings = {};
 
-/** What a command says about the settings of its sign tab: the user cannot change that. */
+/** Settings of a sign tab that its command specifies and the user cannot change. */
 export const selectFixedSettings = (state: WithCommands, route: string): ProcessSettings => {
   const command = selectCommandOfTab(state, route);
   return command?.kind === 'signAndEncrypt' ? command.question.processProps : NONE;

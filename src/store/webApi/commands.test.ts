@@ -31,7 +31,7 @@ const ask = <K extends ApiQuestionKind>(kind: K, question: Parameters<ApiQuestio
 };
 const routes = () => store.getState().user.userTabs.map(({ route }) => route);
 const bring = (...paths: string[]) =>
-  // The service calls both by one id.
+  // The service gives all files the same id.
   store.dispatch(
     receiveFiles({ key: KEY, files: paths.map((path) => ({ id: '1', path, name: path })) as never }),
   );
@@ -127,7 +127,8 @@ it('brings up the tab of a command as it is when its link is pressed once more',
   store.dispatch(userActions.createNewTab({ route: '/settings', label: '' }));
   for (const _ of ['from another tab', 'in its own']) store.dispatch(showCommand(KEY));
   const { user, documents } = store.getState();
-  // A click just then is not meant for it, unless it is shown already.
+  // 1 for the new tab, and 1 for the link that was clicked in another tab. The second click changes nothing, because the tab is
+  // already shown.
   expect(user.userTabs[user.currentTab]).toMatchObject({ route: `/processFileTab/:${KEY}`, timesUnasked: 2 });
   expect(documents.uploadedForProcessFiles[`/processFileTab/:${KEY}`]).toMatchObject([{ path: '/a' }]);
 });

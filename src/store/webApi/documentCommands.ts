@@ -13,11 +13,11 @@ import { answerCommand } from './answers';
 import { areFilesTakenOver, selectCommand } from './commandTabs';
 import { webApiActions } from './webApiSlice';
 
-/** Files that are still on their way have a name alone. */
-const onTheirWay = (files: readonly ApiFileName[]): readonly DocumentFileEntry[] =>
+/** Lists files that are still being downloaded. Only their names are known. */
+const pendingFiles = (files: readonly ApiFileName[]): readonly DocumentFileEntry[] =>
   files.map(({ name }, place) => ({ id: `${place}`, path: '', name }));
 
-/** A web service wants files signed, packed or encrypted: the user looks at them and begins the run. */
+/** Opens a tab with files that a web service wants to have signed, archived or encrypted. The user starts the run. */
 export const openSignAndEncryptTabFromRequest =
   ({ parsedURL: { key, hostname }, question }: ApiQuestion<'signAndEncrypt'>): AppThunk =>
   (dispatch, getState) => {
@@ -35,19 +35,19 @@ export const openSignAndEncryptTabFromRequest =
       documentsActions.setProcessOperations({ index: route, data: { ...processOperations, reverse: false } }),
     );
     dispatch(documentsActions.initPdfStampAreas({ fullRoute: route }));
-    dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: route, data: onTheirWay(files) }));
+    dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: route, data: pendingFiles(files) }));
     const parentRoute = selectErrorRoute(getState());
     dispatch(
       userActions.createNewTab({ route, label: 'Подпись и шифрование', parentRoute, isUnasked: true }),
     );
   };
 
-/** A web service wants to know whether signatures are valid. */
+/** Opens a tab with files whose signatures a web service wants to have verified. */
 export const openVerifyTabFromRequest =
   ({ parsedURL: { key }, question }: ApiQuestion<'verify'>): AppThunk =>
   (dispatch, getState) => {
     const route = verifyRoute(key);
-    const files = onTheirWay(question.files);
+    const files = pendingFiles(question.files);
     const operations = { sign: false, encrypt: false, archiving: false, reverse: true };
     dispatch(documentsActions.setProcessOperations({ index: route, data: operations }));
     dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: route, data: files }));
@@ -58,15 +58,16 @@ export const openVerifyTabFromRequest =
     );
   };
 
-/** The files of a command take the place of their names. */
+/** Shows the downloaded files of a command in its tab, in place of their names. */
 export const receiveFiles =
   ({ key, files }: ApiFiles): AppThunk =>
   (dispatch, getState) => {
     const isVerified = selectCommand(getState(), 'verify', key) !== undefined;
-    // The tab may have been closed meanwhile.
+    // The tab may have been closed during the download.
     if (!isVerified && !selectCommand(getState(), 'signAndEncrypt', key)) return;
     const fullRoute = isVerified ? verifyRoute(key) : signRoute(key);
-    // Services may call several files by one id. What is signed for them goes to them: no folder has to be chosen.
+    // Use the path as id, because services may give several files the same id. Without `fromTmpDir`, the user need not choose a
+    // folder for the results, which are sent to the service.
     const data = files.map((file) => ({
       ...file,
       id: file.path,
@@ -88,7 +89,7 @@ export const receiveFiles =
     if (awaited.length > 0) void dispatch(checkSignatures(fullRoute, awaited, { isPatient: true }));
   };
 
-/** For each file of the service the first result that is final; or the archive, and whatever is missing in it. */
+/** Returns the final result of each file, or the archive with all results and the files that are missing in it. */
 function resultsOf(
   { outcomes, result }: Extract<Run, { state: 'finished' }>,
   { files }: ApiFiles,
@@ -106,7 +107,7 @@ function resultsOf(
   });
 }
 
-/** A run has ended: a service that has ordered it gets the results, and the tab has done its work. */
+/** Sends the results of a finished run to the web service that has requested it, and closes the tab. */
 export const answerWithRun =
   (key: string): AppThunk =>
   (dispatch, getState) => {
@@ -117,12 +118,12 @@ export const answerWithRun =
     const resultFiles = resultsOf(run, { key, files: webApi.serviceFiles[key] ?? [] });
     dispatch(answerCommand(command, { resultFiles, isCanceled: false }));
     dispatch(userActions.closeTab(resultRoute(key)));
-    // What has failed was told in that tab.
+    // The closed tab has shown the errors, so show them again for the whole program.
     const failures = [...run.outcomes.flatMap(({ errorMsgs }) => errorMsgs), ...run.result.archive.errors];
     if (failures.length > 0) dispatch(notifyFailure('global', failures));
   };
 
-/** Sends a service what the check of its files has found out. */
+/** Sends the results of the signature check to the web service, and closes the tab. */
 export const answerWithChecks =
   (key: string): AppThunk =>
   (dispatch, getState) => {
@@ -134,7 +135,7 @@ export const answerWithChecks =
     const areFilesInUse = areFilesTakenOver(getState(), key);
     const resultFiles = (webApi.serviceFiles[key] ?? []).map(({ id, path }) => ({
       id,
-      // A check that has failed says nothing of any signer.
+      // Leave out failed checks, because they contain no information about a signer.
       signProps: listed.get(path)?.signProps?.filter(({ verifyError }) => !verifyError),
     }));
     dispatch(answerCommand(command, { resultFiles, isCanceled: false, areFilesInUse }));

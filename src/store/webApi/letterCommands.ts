@@ -9,12 +9,12 @@ import { selectErrorRoute } from '../user/selectors';
 import { answerCommand, refuseCommand } from './answers';
 import { selectCommand } from './commandTabs';
 
-/** A letter that a service or a program has begun: the user finishes it. What his account does anyway stays so. */
+/** Opens a new letter for a web service or local program. Options that are on by default in the mail account stay on. */
 export const openNewMessageTabFromRequest =
   (command: ApiQuestion<'newLetter'>): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const { key, isLocal } = command.parsedURL;
-    // The command may have started the program.
+    // If the command has started the program, the mail accounts are not loaded yet.
     if (!selectChosenAccount(getState())) await dispatch(loadMailAccounts());
     if (!selectCommand(getState(), 'newLetter', key)) return;
     const account = selectChosenAccount(getState());
@@ -32,7 +32,9 @@ export const openNewMessageTabFromRequest =
     if (!account) dispatch(refuseCommand(command));
   };
 
-/** The letter of a command has gone out, or was put aside for good. Nothing happens for the user's own letters. */
+/**
+ * Answers the command that has requested a letter, when the letter is sent or its tab is closed. Does nothing for other letters.
+ */
 export const answerWithLetter =
   (key: string, isSent: boolean): AppThunk =>
   (dispatch, getState) => {

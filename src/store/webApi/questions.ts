@@ -19,7 +19,7 @@ import { webApiActions } from './webApiSlice';
 type DialogKind = 'localApproval' | 'access' | 'diagnostics' | 'missingFiles';
 const IN_DIALOGS: readonly ApiQuestionKind[] = ['localApproval', 'access', 'diagnostics', 'missingFiles'];
 
-/** The question that a dialog shows: one at a time, in the order in which they came. */
+/** Returns the question that the dialog for `kind` shows. Only one dialog is open at a time, for the oldest question. */
 export const selectAsked = <K extends DialogKind>(
   { webApi }: Pick<RootState, 'webApi'>,
   kind: K,
@@ -28,12 +28,12 @@ export const selectAsked = <K extends DialogKind>(
   return first?.kind === kind ? (first as unknown as ApiQuestion<K>) : undefined;
 };
 
-/** A command asks the user. */
+/** Shows the question of a command in a dialog or a new tab. */
 export const receiveQuestion =
   (question: APIParams): AppThunk =>
   (dispatch) => {
     dispatch(webApiActions.addQuestion(question));
-    // Its service may have been allowed just now, and its tab shows whether the connection is protected.
+    // Reload the services: this one may be new, and its tab shows whether the connection is secure.
     if (!IN_DIALOGS.includes(question.kind)) void dispatch(loadTrustedServices());
     switch (question.kind) {
       case 'localApproval':
@@ -65,7 +65,7 @@ export const receiveQuestion =
     }
   };
 
-/** Brings up the tab of a command, with all that was written there. */
+/** Brings the tab of a command to the front, with the user's input, when its link is clicked again. */
 export const showCommand =
   (key: string): AppThunk =>
   (dispatch, getState) => {
@@ -75,7 +75,7 @@ export const showCommand =
     if (tab) dispatch(userActions.createNewTab({ ...tab, isUnasked: true }));
   };
 
-/** Nobody waits for these answers any more. A letter that the user has begun to write stays his. */
+/** Removes the questions of a command that has ended, and closes its tabs. A letter that it has requested stays open. */
 export const endCommand =
   (key: string): AppThunk =>
   (dispatch, getState) => {
@@ -89,10 +89,10 @@ export const endCommand =
     }
     for (const { route } of tabs) {
       if (tabKey(route) !== key) continue;
-      // What is asked over the tab is about its certificate.
+      // Also cancel the question about the store or trust for the certificate of this command.
       if (certificate.importQuestion?.route === route) answerImport();
       dispatch(userActions.closeTab(route));
     }
-    // The command may have had its service allowed: the list of services shows that.
+    // The user may have allowed the service for this command, so reload the list of services.
     void dispatch(loadTrustedServices());
   };

@@ -8,17 +8,17 @@ import { deleteTabData } from '../deleteTabData';
 import { reducerOf as by } from '../reducerOf';
 import { setterOf } from '../setterOf';
 
-/** What web services and programs on this computer want, and which services may ask for signatures. */
+/** Commands of web services and local programs, and the web services that may request signatures. */
 export interface WebApiState {
-  /** What has no answer yet, the oldest first. Each stands in a dialog or has a tab of its own. */
+  /** Questions without an answer, oldest first. Each is shown in a dialog or in its own tab. */
   questions: readonly APIParams[];
-  /** What a command has brought to be signed or checked, by its key. */
+  /** Files that a command wants to have signed or verified, by the key of the command. */
   serviceFiles: Record<string, readonly UploadedApiFile[]>;
-  /** What the user has chosen to hand over to a service, by the key of its command. */
+  /** Certificates that the user has chosen to export to a web service, by the key of the command. */
   exportedCertificates: Record<string, readonly PkiItem[]>;
-  /** As stored. */
+  /** The allowed web services, as they are stored. */
   trustedServices: readonly TrustedServiceRecord[];
-  /** The copies that are being edited, by the key of their tabs "/trustedServiceSettings/:torgi.example:8443". */
+  /** Copies of the settings that are being edited, by the key of their tab, such as "torgi.example:8443". */
   trustedServiceDrafts: Record<string, TrustedServiceRecord>;
 }
 
@@ -67,7 +67,7 @@ export const webApiSlice = createSlice({
         state.trustedServiceDrafts[key] = service;
       },
     ),
-    /** Nothing happens to a service that is not being edited. */
+    /** Does nothing if the settings of the service are not being edited. */
     changeTrustedServiceDraft: by(
       (
         state: WebApiState,

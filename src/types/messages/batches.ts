@@ -2,21 +2,25 @@ import type { ProcessFileRequest, ProcessFileResult, ResultStatus, ReverseProces
 import type { ServiceResult } from '../errors';
 import type { ResultFileInfo } from '../processing';
 
-/** Operations on many files. They answer with nothing: each file is told about on a channel of its own. */
+/** Operations on many files. The results are sent file by file on the `BatchChannels`. */
 export interface BatchWorkerFunctions {
   processFile(requests: readonly ProcessFileRequest[]): void;
-  /** No further file is begun. Answers when all that works in this subfolder of the temp folder has ended. */
+  /** Stops the batches that use this subfolder of the temp folder, and resolves when they have ended. */
   stopProcessFile(tmpDirName: string): void;
+  /** Removes the outer layer of each file: extracts the signed document, decrypts the file, or unpacks it. */
   reverseProcessFile(batch: ReverseBatch): void;
 }
 
 export interface ReverseBatch {
   readonly files: readonly ReverseProcessRequest[];
-  /** Archives are unpacked as well. */
+  /** Also unpacks ZIP files. */
   readonly unzipNeeded: boolean;
 }
 
-/** The names end in the `callbackChannel` of a request; with "result" before it stands the outcome of all files. */
+/**
+ * Each name ends with the `callbackChannel` of a request. With "result" before that, the message is the result of the whole
+ * batch.
+ */
 export interface BatchChannels {
   [processFile: `processFile::${string}`]: ServiceResult<ResultFileInfo[]> | ProcessFileResult;
   [reverseProcessFile: `reverseProcessFile::${string}`]:

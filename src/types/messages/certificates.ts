@@ -14,48 +14,47 @@ import type { ErrorMsg, ServiceResult } from '../errors';
 import type { PkiItem } from '../pkiItem';
 
 interface FromContacts {
-  /** The dialog offers certificate files only. */
+  /** Shows only certificate files in the file dialog. */
   readonly addFromContacts?: boolean;
 }
 
-/** The provider's stores and keys. Whatever asks for a file gives nothing when the user cancels. */
+/** Requests about certificates, CRLs and keys. If the user cancels a file dialog, the result is undefined or false. */
 export interface CertificateRequests {
-  /** Asks where to; true when the file was written. */
+  /** Asks the user for a path. Returns true if the file was written. */
   exportCertificate(params: CertificateExportParams): boolean;
-  /** True only for a personal certificate whose private key may leave its container. */
+  /** Returns true only for a personal certificate whose private key can be exported. */
   getStatusExportablePrivateKey(certificate: PkiItem): boolean;
-  /** Asks for the file when there is no path. */
+  /** Asks the user for a file if `path` is missing. */
   importCertificate(params: CertificateImportParams & FromContacts): CertificateImportResult | undefined;
-  /** Trusts a root that an import has stored. */
+  /** Marks a root certificate from an import as trusted. */
   trustRoot(certificate: PkiItem): void;
-  /** Opens the system's own dialog; false, and nothing more, where the system has none. */
+  /** Shows the certificate in the dialog of the operating system. Returns false if the system has none. */
   viewCertificate(certificate: PkiItem): boolean;
-  /** The certificate of a file that the user chooses; nothing is imported. */
+  /** Returns the certificate from a file that the user chooses, without importing it. */
   requestCertificateFromFile(params: FromContacts): PkiItem | undefined;
   privateKeyContainerTest(certificate: PkiItem): KeyTestResult;
-  /** True when the file was written. */
+  /** Returns true if the file was written. */
   exportCRL(params: { readonly CRL: PkiItem }): boolean;
   removeCRL(list: PkiItem): void;
   convertCertificate(params: {
     readonly data: readonly PkiItem[];
     readonly type: ConversionType;
   }): ConversionResult;
-  /** The container with the certificate's private key, by the name that the user knows; empty without one. */
+  /** Returns the display name of the key container with the private key, or an empty string if there is none. */
   getContainerNameByCertificate(certificate: PkiItem): string;
 }
 
-/** Files of certificate requests, the user's templates for them, and files with data to fill them in. */
+/** Requests about files of certificate requests, their templates, and XML files with data to fill in. */
 export interface RequestFileRequests {
-  /** The path of a request's file, found by its name or by the certificate under which the request is listed. */
+  /** Returns the path of a certificate request file, found by file name or by the placeholder certificate in the store. */
   getRequestPath(params: RequestFileQuestion): string;
-  /** Copies a request file to where the user wants it. */
+  /** Copies a certificate request file to a path that the user chooses. */
   exportRequest(path: string): void;
-  /** The user's own templates. */
   getUserCertificateTemplate(): CertificateRequestTemplate[];
-  /** Adds the templates of a file that the user chooses, and gives them. */
+  /** Adds the templates from a file that the user chooses, and returns them. */
   openDialogForTemplateFile(): CertificateRequestTemplate[] | undefined;
   removeUserCertificateTemplate(uid: string): void;
-  /** The fields of a request as an XML file holds them. */
+  /** Reads the subject name for a certificate request from an XML file that the user chooses. */
   openDialogForXmlFile(): TemplateData | undefined;
 }
 
@@ -67,41 +66,47 @@ export interface RequestFileQuestion {
 
 export interface TemplateData {
   /**
-   * The root element under its name: attributes under "$", text under "_", children under their names. Each child of
-   * "person" names a field of the request by its `Oid` and gives its `DefaultValue`.
+   * The XML document: attributes under "$", text under "_", children under their names. Each child of the root element "person"
+   * has the `Oid` and the `DefaultValue` of one field.
    */
   readonly templateJsonData: Readonly<Record<string, unknown>>;
   readonly path: string;
-  /** Present when the root element is not "person". */
+  /** Set if the root element is not "person". */
   readonly errorMsg?: ErrorMsg;
 }
 
-/** The store of certificates and the key containers, as the backend worker sees them. */
+/** Functions of the backend worker for certificates and key containers. */
 export interface CertificateWorkerFunctions {
-  /** The certificate as PEM text. */
+  /** Returns the certificate as PEM text. */
   getCertX509(certificate: PkiItem): string;
   certificateRequest(params: CertificateRequestParams): CertificateRequestResult;
   addCertToAddressBook(certificate: PkiItem): ServiceResult<true>;
-  /** Everything in the stores, opened anew on request; what cannot be read is listed, with an error beside it. */
+  /**
+   * Returns all certificates and CRLs. Unreadable ones are listed too, with an error in `errorMsgs`. With `isUpdateNeeded`, the
+   * store is reopened and revocation data is requested again.
+   */
   getCerts(isUpdateNeeded: boolean): ServiceResult<PkiItem[]>;
-  /** The certificate itself first, then its issuers; each tells whether its own chain is valid, and why not. */
+  /** Returns the certificate and then its issuers, each with its own `status` and `reason`. */
   getCertChain(certificate: PkiItem): ServiceResult<PkiItem[]>;
   /**
-   * Whether the certificate's chain is valid by now; the rest says why not, and what it is good for, as in `PkiItem`. With
-   * `isForSigning` its key has to be meant for that, too.
+   * Returns whether the certificate chain is valid now. The other properties explain the result, see `PkiItem`. With
+   * `isForSigning`, the key usage must also allow signing.
    */
   getCertStatus(
     certificate: PkiItem & { readonly isForSigning?: boolean },
   ): ServiceResult<boolean> &
     Pick<PkiItem, 'reason' | 'isUnproven' | 'isRevoked' | 'isUnanswered' | 'isNotForEncryption'>;
-  /** With `isAsked` the authorities of their certificates are asked again, whatever they have said. */
+  /** With `isAsked`, revocation data is requested again, even if it is cached. */
   getContainers(isAsked?: boolean): ServiceResult<KeyContainer[]>;
   installCertificateFromContainer(containerName: string): ServiceResult<void>;
-  /** The private key is gone for good. Fails when the container has got another certificate since it was listed. */
+  /**
+   * Deletes a key container with its private key for good. Fails if the container has another certificate than when it was
+   * listed.
+   */
   removeContainer(container: Pick<KeyContainer, 'name' | 'certificate'>): ServiceResult<void>;
   /**
-   * Removes a personal certificate with the container of its key: both or neither. One that has just been removed leaves
-   * its container to be removed.
+   * Deletes a personal certificate and its key container, both or neither. If the certificate is already deleted, only the
+   * container is deleted.
    */
   removeContainerByCeritificate(certificate: PkiItem): ServiceResult<void>;
   removeCertificate(certificate: PkiItem): ServiceResult<void>;

@@ -14,130 +14,136 @@ import type {
 } from '../contacts';
 import type { ServiceResult } from '../errors';
 
-/** The local address books and their groups. 0 is the built-in book, which is always there. */
+/** Requests about local address books and their groups. Id 0 is the built-in address book, which always exists. */
 export interface ContactRequests {
   getLocalAddressBooks(): Pick<ContactGroup, 'id' | 'name'>[];
-  /** Gives the new book's id. */
+  /** Returns the id of the new address book. */
   createNewAddressBook(name: string): number;
-  /** False when the name could not be written. */
+  /** Returns false if the name could not be saved. */
   editAddressBook(book: { readonly id: number; readonly name: string }): boolean;
-  /** Its groups go with it; the contacts go to the basket. */
+  /** Deletes the address book with its groups, and marks the contacts as deleted (`isInTheBasket`). */
   deleteLocalAddressBook(id: number): void;
-  /** The groups directly inside an address book. */
+  /** Returns the groups directly in an address book. */
   getAddressBookChildGroups(id: number): ContactGroup[];
 
-  /** Gives the id of the new group; `id` is the address book or group that holds it. */
+  /** Returns the id of the new group. `id` is the address book or group that contains it. */
   createNewContactsGroup(group: { readonly id: number; readonly name: string }): number;
-  /** Renames the group and moves it, when a parent is named. False when the name could not be written. */
+  /** Renames the group, and moves it if `parentGroupId` is given. Returns false if the name could not be saved. */
   editContactsGroup(group: {
     readonly id: number;
     readonly name: string;
     readonly parentGroupId?: number;
   }): boolean;
-  /** The groups in it go with it; the contacts go to the basket. */
+  /** Deletes the group with its subgroups, and marks the contacts as deleted (`isInTheBasket`). */
   deleteContactsGroup(id: number): void;
-  /** The groups directly inside a group. */
+  /** Returns the groups directly in a group. */
   getChildGroups(id: number): ContactGroup[];
-  /** The contacts directly in an address book or group, those in the basket too. */
+  /** Returns the contacts directly in an address book or group, including deleted ones (`isInTheBasket`). */
   getChildContacts(parentId: number): StoredLocalContact[];
-  /** The contact then lies in this group alone. */
+  /** Moves the contact to this group. A contact is in one group at most. */
   putContactIntoGroup(request: { readonly contactId: number; readonly parentGroupId: number }): void;
 
-  /** With whom a mail account has written lately, at most four people. */
+  /** Returns the latest correspondents of a mail account, four at most. */
   getRecentContacts(accountId: number): { readonly contactEmail: string }[];
 }
 
-/** Files of contacts, and contacts that stand in the store twice. */
+/** Requests about vCard files and duplicate contacts. */
 export interface VCardRequests {
-  /** Imports a file, or a stored attachment of a letter; `errorMsgs` holds the notice of how many there were. */
+  /**
+   * Imports a vCard file, or a stored attachment. `errorMsgs` contains the notice with the number of contacts, even on success.
+   */
   importFromvCard(request: VCardImportRequest): Required<ServiceResult<VCardImportResult>>;
   /**
-   * Writes the cards of contacts of any source to a file that the user chooses, or to a temporary one for a letter.
-   * Gives its path, or nothing when the user cancels.
+   * Writes contacts to a vCard file that the user chooses or, with `createTmpFile`, to a temporary file for a letter. Returns the
+   * path, or undefined if the user cancels.
    */
   exportvCard(request: {
     readonly ids?: readonly (number | string)[];
-    /** Those that are not stored. */
+    /** Contacts that are not stored in the database. */
     readonly contacts?: readonly LocalContact[];
     readonly createTmpFile?: boolean;
   }): string | undefined;
-  /** The same with an address book and all its groups. */
+  /** Writes an address book with all its groups to a vCard file that the user chooses. */
   exportAddressBookTovCard(book: {
     readonly idAddressBook: number;
     readonly nameAddressBook: string;
   }): string | undefined;
-  /** Groups of local contacts that share an e-mail address. */
+  /** Returns groups of local contacts that share an e-mail address. Merges nothing. */
   mergeContactsInGroup(): DuplicateContactsGroup[];
-  /** Folds the contacts of each group into one of them and deletes the others; `errorMsgs` tells of groups that failed. */
+  /** Merges the contacts of each group into one, and deletes the others. `errorMsgs` lists the groups that failed. */
   mergeContacts(orders: readonly MergeOrder[]): Required<ServiceResult<MergedContacts>>;
 }
 
 export interface VCardImportRequest {
   readonly path: string;
-  /** The address book, or a group in one. */
+  /** Id of the address book or group to import into. */
   readonly id: number;
-  /** Of the tab that asks. */
+  /** Route of the tab that sends the request. */
   readonly fullRoute: string;
 }
 
-/** Contacts on their way to a file. */
+/** Request to write contacts to a vCard file. */
 export interface VCardExport {
   readonly path: string;
-  /** An address book with all its groups. */
+  /** Id of an address book to export with all its groups. */
   readonly bookId?: number;
-  /** Stored contacts of any source. */
+  /** Ids of stored contacts from any kind of address book. */
   readonly ids?: readonly (number | string)[];
-  /** Those that are not stored. */
+  /** Contacts that are not stored in the database. */
   readonly contacts?: readonly LocalContact[];
-  /** The file is for nobody else on this computer. */
+  /** Makes the file unreadable for other users of this computer. */
   readonly isOwn?: boolean;
 }
 
 export interface ContactWorkerFunctions {
-  /** What the main process answers to `importFromvCard`: thousands of contacts would hold it up. */
+  /** Does the work of `importFromvCard`, because thousands of contacts would block the main process. */
   readVCardFile(request: VCardImportRequest): Required<ServiceResult<VCardImportResult>>;
-  /** Gives how many there are. */
+  /** Returns the number of exported contacts. */
   writeVCardFile(order: VCardExport): number;
 
-  /** Its address, mostly a "data:" one, or null for a contact without a photo. Lists of contacts hold none. */
+  /** Returns the URL of the photo, usually a "data:" URL, or null if there is none. Lists of contacts do not include photos. */
   getContactPhoto(id: number | string): string | null;
 
-  /** Which columns the table of contacts shows, and how. */
+  /** Saves which columns the table of contacts shows. */
   saveContactsColumnsSettings(columns: readonly unknown[]): ServiceResult<void>;
 
-  /** Copies the people of a directory now, or those who have changed since; gives how many came. */
+  /** Downloads the contacts of an LDAP directory, or only those changed since the last download. Returns their number. */
   fetchLdap(profile: LdapProfile & { readonly possibleAttributes?: readonly string[] }): number;
 
   getCardDavAccounts(): CardDavAccount[];
-  /** Gives the new account's id. */
+  /** Returns the id of the new account. */
   saveCardDavAccount(account: CardDavAccountForm): number;
-  /** What the record does not name stays as it is. */
+  /** Missing properties keep their values. */
   modifyCardDavAccount(account: Partial<CardDavAccountForm> & Pick<CardDavAccount, 'id'>): true;
-  /** Its contacts go with it on this computer; on the server they stay. */
+  /** Deletes the account and its contacts on this computer, but not on the server. */
   deleteCardDavAccount(id: number): true;
 
-  /** All contacts of all accounts; their ids are bare numbers of rows. */
+  /** Returns the contacts of all accounts. Their ids are plain row ids, without the ending ".cardDav". */
   getCardDavContacts(): LocalContact[];
-  /** Downloads the contacts of an account now; fails for one that only sends them. */
+  /** Downloads the contacts of an account. Rejects if the account is set to upload only. */
   syncCardDavAccount(id: number): true;
   /**
-   * Saves a contact on its server and here; gives the number of its row, 0 when it has gone meanwhile. `addrBookId` is the account that gets a new
-   * contact. In an edited one, what the record does not name stays as it is, and null empties.
+   * Saves a contact on its server and in the database. Returns the row id, or 0 if an edited contact no longer exists.
+   * A new contact is added to the account `addrBookId`. In an edited contact, missing properties keep their values, and null
+   * clears them.
    */
   saveCardDavContact(request: {
     readonly contact: LocalContact;
     readonly addrBookId: number;
     readonly editMode: boolean;
-    /** Its identifier was made for the form: a card of that name on the server is its own, and is replaced. */
+    /**
+     * The `UID` was generated for this form. If the server already has a card with this `UID`, it comes from an earlier attempt
+     * and is replaced.
+     */
     readonly isOwnId?: boolean;
   }): number;
-  /** Deletes contacts on their servers and here; those that fail stay, and each has its record. */
+  /** Deletes contacts on their servers and on this computer. If some cannot be deleted, rejects with their errors. */
   deletecardDavContact(ids: readonly (number | string)[]): true;
-  /** Gives the length of the list. */
+  /** Marks contacts as deleted, or restores them. Returns the number of contacts. */
   cardDavContactsChangeBasketState(contacts: readonly Pick<LocalContact, 'id' | 'isInTheBasket'>[]): number;
 }
 
-/** What the periodic downloads tell. */
+/** Results of the automatic downloads of contacts. */
 export interface ContactPushes {
   autoSyncCardDav: readonly CardDavSyncResult[];
   autoSyncLdap: LdapSyncRunResult;

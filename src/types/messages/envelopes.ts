@@ -1,13 +1,13 @@
 import type { ErrorMsg } from '../errors';
 
-/** A call of a worker function, by name; the main process carries it unchanged. */
+/** A call of a worker function. The main process passes it on unchanged. */
 export interface BackendCall {
   readonly functionName: string;
   readonly params?: unknown;
   readonly callId: string;
-  /** True on the main process's own calls; no receiver acts on it. */
+  /** True for calls by the main process itself. No receiver reads it. */
   readonly returnToMain?: boolean;
-  /** True on the user's answer to a worker that waits for it under the id `callId`. */
+  /** True for the user's answer to a question from a worker. `callId` identifies the question. */
   readonly targeted?: boolean;
 }
 
@@ -15,18 +15,18 @@ export interface BackendCallResult {
   readonly functionName: string;
   readonly callId: string;
   result?: unknown;
-  /** Present and non-empty only on failure. */
+  /** Undefined or empty if the call succeeded. */
   errorMsgs?: ErrorMsg[];
 }
 
-/** What a worker sends to the main process. */
+/** Messages from a worker to the main process. */
 export type WorkerMessage =
   | { readonly type: 'result'; readonly result: BackendCallResult }
   | { readonly type: 'commonPush'; readonly functionName: string; readonly data?: unknown }
   | { readonly type: 'channelPush'; readonly channelName: string; readonly data?: unknown }
   | { readonly type: 'mainRequest'; readonly functionName: string; readonly data?: unknown };
 
-/** A request of a page under an id of its own, and its one answer. */
+/** A request from a page. The response is a `PageReply`, sent on the channel `replyName(request, id)`. */
 export interface PageRequest {
   readonly id: string;
   readonly params?: unknown;
@@ -34,11 +34,11 @@ export interface PageRequest {
 
 export type PageReply = { readonly result?: unknown } | { readonly errorMsgs: ErrorMsg[] };
 
-/** Stems of the names under which a page hears the answer to one request or call. */
+/** Names of the channels on which a page receives the response to one request, or to one worker call. */
 export const replyName = (request: string, id: string): string => `${request}::${id}`;
 export const workerReplyName = (functionName: string, callId: string): string =>
   `workerReply::${functionName}${callId}`;
 
-/** The name under which a page calls the workers, and the one on which it hears their common pushes. */
+/** Channel on which a page calls the workers, and channel on which it receives their `CommonPushes`. */
 export const WORKER_CALL = 'workerCall';
 export const COMMON_PUSH = 'rendererApiCall';

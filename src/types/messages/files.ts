@@ -17,135 +17,143 @@ import type { InlineImageRecord, MailAttachmentEntry } from '../messageAttachmen
 import type { MCHDFileProps, MCHDFileRequest } from '../powersOfAttorney';
 import type { SignerProps } from '../signatures';
 
-/** Files on disk. Whatever asks the user for a path gives nothing when the user cancels. */
+/** Requests about files on disk. If the user cancels a file dialog, the result is undefined. */
 export interface FileRequests {
-  /** Opens a file or folder with the system's program for it; a program is shown in its folder instead. */
+  /** Opens a file or folder in its default application. Executable files are not run, but shown in their folder. */
   openPath(request: OpenPathRequest): void;
-  /** The chosen files, and a record for each one that cannot be read. */
+  /** Returns the files that the user chooses, and an error for each file that cannot be read. */
   selectFilesInDialog(request: SelectFilesRequest): ServiceResult<FileInfo[]> | undefined;
-  /** A folder that the user may enter. */
+  /** Asks the user for a folder. Rejects if they have no access to it. */
   showOpenDialogSelectPath(): string | undefined;
   getFilePath(request: {
     readonly filterParams?: FileFilter;
     readonly pointer?: Pointer;
   }): string | undefined;
-  /** Where to save; `defaultPath` is a path or a name alone. */
+  /** Asks the user where to save a file. `defaultPath` is a full path or only a file name. */
   showSaveDialog(request: { readonly defaultPath: string; readonly title?: string }): string | undefined;
-  /** Copies a file to where the user wants it; gives that path. */
+  /** Copies a file to a path that the user chooses, and returns the path. */
   saveAs(request: SaveAsRequest): string | undefined;
   /** Copies files into a folder that the user chooses. */
   saveUploadFile(request: { readonly UploadedFile: readonly FileToCopy[] }): void;
-  /** Copies files into the documents folder; gives a record for each one that failed, and the name that a single one has got. */
+  /**
+   * Copies files into the Archive, the user's folder of documents, and returns an error for each file that failed. If there was
+   * only one file, `onlyName` is the name of its copy.
+   */
   copyFiles(files: readonly FileToCopy[]): { readonly errorMsgs: ErrorMsg[]; readonly onlyName?: string };
-  /** The bytes of a JPEG or PNG file of at most 10 MB, such as the logo of a stamp. */
+  /** Returns the content of a JPEG or PNG file of at most 10 MB, such as the logo of a printed stamp. */
   readPicture(path: string): Uint8Array;
-  /** Reads a machine-readable power of attorney; no data when the user cancels. */
+  /** Reads a machine-readable power of attorney. `data` is empty if the user cancels the file dialog. */
   getMCHDFileProps(request: MCHDFileRequest): ServiceResult<MCHDFileProps[]>;
 }
 
-/** Attachments of letters and the pictures inside their texts. */
+/** Requests about attachments, and about images in the text of letters. */
 export interface AttachmentRequests {
-  /** Saves one attachment, or an archive of several, in a folder that the user chooses. */
+  /** Saves one attachment, or a ZIP file of several, in a folder that the user chooses. */
   saveFile(request: AttachedFiles): void;
-  /** Writes attachments to a new temporary folder; with `justOpen` they are opened and nothing is given. */
+  /** Writes attachments to a new temporary folder. With `justOpen`, also opens them, and returns undefined. */
   saveFileInTmp(request: AttachedFiles & { readonly justOpen?: boolean }): WrittenAttachment[] | undefined;
-  /** Stores a picture for a letter or signature that is being written; gives its content id. */
+  /** Stores an image for a letter or mail signature that is being written, and returns its content id. */
   addInlineAttachmentForMessage(request: InlineImageRequest): string;
-  /** Shows pictures again that were stored for a letter being written before the program was started anew. */
+  /** Stores the images of a letter that is recovered after a crash of the program. */
   restoreInlineImages(order: { readonly messageId: string; readonly images: readonly InlineImage[] }): void;
-  /** The pictures that a letter is sent with; those that its text no longer shows are removed from the store. */
+  /** Returns the images to send with a letter. Deletes stored images that its text no longer shows. */
   getInlineAttachesFromDB(question: InlineImagesQuestion): ServiceResult<InlineImage[]>;
-  /** A picture file that the user chooses. */
+  /** Asks the user for an image file. */
   getInlneAttachPath(): string | undefined;
-  /** The menu of a letter's text; takes whether any text is selected. */
+  /** Shows the context menu for the text of a letter. */
   showMessageContextMenu(isTextSelected: boolean): void;
 }
 
 export type InlineImage = Omit<InlineImageRecord, 'mailAccountId' | 'signId'>;
 
-/** Whatever is printed is shown first, in the system's program for PDF files; a request fails when that cannot be. */
+/** Requests to print. They open a PDF document in its default application, and reject if that is impossible. */
 export interface PrintRequests {
-  /** The bytes of a PDF document. */
+  /** `arrayBuffer` is a PDF document. */
   printDocument(request: { readonly arrayBuffer?: Uint8Array }): void;
-  /** The same for the report on a letter's signature. */
+  /** Prints the report on the signature of a letter. `bytes` is a PDF document. */
   printMailSign(bytes: Uint8Array): void;
-  /** Letters, in the order in which they are to be printed. */
+  /** Prints letters in the order of the list. */
   printMail(letters: readonly PrintedMail[]): void;
 }
 
-/** Documents on disk. */
+/** Functions of the backend worker for files on disk. */
 export interface FileWorkerFunctions {
-  /** At most one file. */
+  /** Returns a list with this file, or an empty one if it cannot be read. */
   getPropertiesByFilePath(question: { readonly file: string }): ServiceResult<ListedFile[]>;
   /**
-   * What was dropped on the window: files in the order in which they come, and in the place of a folder all that is in
-   * it, sorted by name. Links inside folders are left out.
+   * Returns the files that were dropped on the window, in the same order. A folder is replaced by all files in it, sorted by
+   * name; links in folders are skipped.
    */
   getDroppedFiles(drop: { readonly paths: readonly string[] }): ServiceResult<ListedFile[]>;
-  /** The files that lie directly in a folder; no list at all when it cannot be read. */
+  /** Returns the files directly in a folder. `data` is undefined if the folder cannot be read. */
   getFilesFromFolder(folder: string): ServiceResult<DescribedFile[]>;
-  /** The same in parts, for a list that is read again and again; nothing when the folder is still as `known` says. */
+  /** Like `getFilesFromFolder`, but returns a long list in parts, and no list if the folder still has the `mark` of `known`. */
   getChangedFolder(question: { readonly folder: string; readonly known?: string }): FolderContents;
-  /** The next files of a long list; none when another one has been read since. */
+  /** Returns the next part of a long list; empty if another folder was read since. */
   getMoreFiles(place: { readonly mark: string; readonly from: number }): DescribedFile[];
-  /** Which of the files are there and have changed since they were noted. */
+  /** Returns the paths of files that exist, but no longer match their `FileFacts`. */
   findChangedFiles(question: ChangedFilesQuestion): string[];
-  /** Files as they are at this moment; nothing about those that have gone, or whose drive does not answer soon. */
+  /** Returns the current properties of files. Skips deleted files, and those on drives that do not respond in time. */
   readFilesAnew(paths: readonly string[]): FileInfo[];
-  /** Deletes for good what is still as it is described; one outcome for each file, in the same order. */
+  /**
+   * Deletes files for good, unless they have changed since they were listed. Returns one result for each file, in the same order.
+   */
   removeFiles(files: readonly RemovableFile[]): FileRemoval[];
 }
 
 export interface FolderContents extends ServiceResult<DescribedFile[]> {
-  /** Stands for the files as they were. */
+  /** Hash of the file list. Pass it as `known` to the next `getChangedFolder`. */
   readonly mark?: string;
-  /** So many files there are; those that `data` lacks are still to be fetched. */
+  /** Total number of files. `getMoreFiles` returns those that are missing in `data`. */
   readonly count?: number;
 }
 
 export interface ChangedFilesQuestion {
   readonly files: readonly FileFacts[];
-  /** Nothing hangs on the answer at this moment, as when the user comes back to a list. */
+  /** The check is not urgent, for example because the user has just returned to a list. */
   readonly isRoutine?: boolean;
 }
 
-/** Attachments of stored letters, for the documents archive. */
+/** Functions of the backend worker for attachments of stored letters. */
 export interface AttachmentWorkerFunctions {
   getMailAttachmentsCount(): number;
-  /** No list when it is still the one that `known` stands for. */
+  /** Returns no `data` if the list still has the `mark` of `known`. */
   getMailAttachmentsList(question: { readonly known?: string }): {
     readonly data?: MailAttachmentEntry[];
     readonly mark?: string;
   };
-  /** Writes attachments, or an archive of them, under free names; gives the paths. Megabytes would hold the main process up. */
+  /**
+   * Writes attachments, or a ZIP file of them, under free names, and returns the paths. The worker does it, because large files
+   * would block the main process.
+   */
   writeAttachments(order: AttachmentsOrder): string[];
-  /** Whether the file of an attachment is there. */
+  /** Whether the file of an attachment exists. */
   checkAttachmentFileAvailability(path: string): boolean;
   /**
-   * Gives the paths of listed attachments that have gone, or are those of other letters by now. Files that the disk alone has lost
-   * come back out of their letters.
+   * Returns the paths of attachments that are deleted, or whose path now belongs to another letter. If only the file is missing,
+   * it is restored from the letter.
    */
   findMissingAttachments(files: readonly AttachmentQuestion[]): string[];
 }
 
 export interface AttachmentQuestion {
-  /** Where the attachment is stored. */
+  /** Path of the stored attachment. */
   readonly path: string;
   readonly previewId: number;
-  /** The file that has to be there: the attachment, or the document that it signs. */
+  /** Path of the file that must exist: the attachment itself, or the document that it signs. */
   readonly wanted: string;
 }
 
-/** A file, and what a check found out about its signatures when it is a ".bin" file that holds any. */
+/** A file on disk. `signProps` is only set for ".bin" files that contain signatures. */
 export interface DescribedFile extends FileInfo {
   readonly signProps?: readonly SignerProps[];
 }
 
-/** Lists know a file by its path. */
+/** A file in a list. `id` is the path. */
 export type ListedFile = DescribedFile & { readonly id: string };
 
 export type RemovableFile = Partial<FileInfo> & Pick<FileInfo, 'path'>;
 
-/** The record as it came, emptied, or the failure. */
+/** The deleted file with an empty name and size 0, or the errors. */
 export type FileRemoval =
   { readonly data: RemovableFile & { readonly id: string } } | { readonly errorMsgs: ErrorMsg[] };

@@ -6,11 +6,11 @@ import type { SystemInformation } from '../systemInformation';
 import type { TrustedServiceRecord } from '../trustedService';
 import type { APIParams, ApiFiles, CertificateSection } from '../webApi';
 
-/** What a page asks of its window, and about the allowed web services. */
+/** Requests of a page about its window, temporary folders and trusted web services. */
 export interface FrameRequests {
-  /** The main window's page has its listeners in place: waiting links and files may come. */
+  /** The page has registered its listeners, so links and files that were opened during the start can be sent to it. */
   pageReady(): void;
-  /** Answers `programEnds`. False when a letter could not be stored, whose tab now says why. */
+  /** Response to `programEnds`. False if a letter could not be saved: then the program keeps running. */
   pageIsDone(isAllKept: boolean): void;
   closeWindow(): void;
   minimizeWindow(): void;
@@ -20,29 +20,29 @@ export interface FrameRequests {
   getOsType(): string;
   allowAllLocalCalls(allowed: boolean): void;
   goToLink(url: string): void;
-  /** On the desktop, where it is seen also while the window is hidden; a click on it shows the window. */
+  /** Shows a desktop notification, which is visible even if the window is hidden. A click on it shows the window. */
   showDesktopNotice(notice: { readonly title: string; readonly text: string }): void;
-  /** Once no batch works there any more, and no file in it is listed. */
+  /** Stops the batches that use this folder. Then deletes it as soon as `keepTempFolders` no longer lists it. */
   removeTempSubfolder(name: string): void;
   /**
-   * The folders of all files below the temp folder that tabs and letters being written list now. Each of them stays
-   * until a later call leaves it out.
+   * Sets the temporary folders whose files are in use by tabs or letters being written. They are not deleted until a later call
+   * omits them.
    */
   keepTempFolders(folders: readonly string[]): void;
   quit(forceQuit?: boolean): void;
-  /** Whether some form holds what is not saved: the user is asked before he quits. */
+  /** Tells whether any form has unsaved changes. If so, the user is asked before the program quits. */
   noteChanges(areThere: boolean): void;
-  /** The user works in the window: no command puts it away. */
+  /** The user is working in the window, so it must not be hidden when a command ends. */
   keepWindow(): void;
   writeJournalInformation(record: ErrorMsg): void;
 
   getTrustedServices(): TrustedServiceRecord[] | false;
-  /** Its open orders end with the permission. */
+  /** Also cancels the running commands of the service. */
   removeTrustedService(service: { readonly id: number; readonly name: string }): void;
   saveTrustedService(record: TrustedServiceRecord): ServiceResult<unknown>;
 }
 
-/** Facts about the program and the computer, and what the user thinks of it. */
+/** Requests about the program and the computer. */
 export interface SystemRequests {
   getDataPaths(): DataPaths;
   getSystemInfo(): ServiceResult<SystemInformation>;
@@ -50,17 +50,17 @@ export interface SystemRequests {
   sendAppRating(rating: Record<string, unknown>): { success: boolean } | undefined;
 }
 
-/** What the preloader asks on the first start. */
+/** Requests of the preloader, the page that is shown while the program starts. */
 export interface PreloaderRequests {
   isFirstStart(): boolean;
   importProfiles(): void;
   answerProfileImport(isWanted: boolean): void;
-  /** The main window's page answers `profilesImported`. */
+  /** Response of the main window to `profilesImported`. */
   profilesAreRead(): void;
   closePreloader(): void;
 }
 
-/** Options of the whole program, the crypto log and the place of the documents. */
+/** Global options, the crypto log, and the path of the user's documents. */
 export interface SettingsWorkerFunctions {
   setGlobalOption(change: { option: string; value: boolean }): void;
   getGlobalOption(option: string): boolean;
@@ -68,68 +68,73 @@ export interface SettingsWorkerFunctions {
   getDocumentsDirectory(): string;
 }
 
-/** What the main process tells the worker of the window's page. */
+/** Messages from the main process to the worker about the page. */
 export interface PageWorkerFunctions {
   /**
-   * The page was lost and is loaded anew: nobody answers its questions, and no further file of its batches is begun.
-   * True when there were any.
+   * The page has crashed and is being reloaded. Cancels open questions to the user, and stops running batches. Returns true if
+   * there were any batches.
    */
   pageIsNew(): boolean;
 }
 
 /** Command URLs of web services and local programs. */
 export interface WebApiWorkerFunctions {
-  /** Runs the first command URL among the texts; nothing happens when there is none. */
+  /** Runs the first command URL in `argv`, if there is one. */
   handleAPICalls(call: ApiCalls): void;
-  /** The user has begun to serve the order with this key, and may close the window. Nothing happens for his own work. */
+  /**
+   * The user has done their part of the command with this key, so closing the window no longer cancels it. Ignored if `key`
+   * belongs to no command.
+   */
   noteServed(key: string): void;
-  /** Tells web services that nothing comes of their orders, because the window or the whole program is closed. */
+  /** Cancels the commands of web services and notifies the services, because the window is closed or the program is quitting. */
   callOffOrders(why: { readonly isEnding: boolean }): void;
-  /** The user has taken back the permission of the service with this origin. */
+  /** Cancels the commands of the service with this origin, because the user no longer trusts it. */
   endOrdersOf(hostname: string): void;
 }
 
 export interface ApiCalls {
   readonly argv: readonly string[];
-  /** Of the command that they hold; no other one ever has it. */
+  /** Unique key of the command. */
   readonly key: string;
   readonly areAllLocalAPICallsAllowed: boolean;
-  /** The main window's state when the call was made, to be restored after the command. */
+  /** State of the main window when the command arrived, to be restored when it ends. */
   readonly isWindowMinimized?: boolean;
   readonly isWindowVisible?: boolean;
 }
 
-/** What the main process tells a page by name. */
+/** Messages from the main process to a page. */
 export interface FrameChannels {
-  /** The program ends: the page keeps what is being written, and says `pageIsDone`. */
+  /** The program is quitting: the page must save open letters, and then send `pageIsDone`. */
   programEnds: true;
-  /** Asks whether to quit although work is under way. */
+  /** Asks the user whether to quit although files are being processed. */
   quitQuestion: true;
-  /** What the question was about has ended meanwhile. */
+  /** The processing that `quitQuestion` was about has ended. */
   workIsOver: true;
-  /** Quits, unless the user wants to keep what he has changed in some form. */
+  /** Quits the program, after asking the user about unsaved changes in forms. */
   changesQuestion: true;
-  /** Asks the preloader to show the question about earlier profiles. */
+  /** Makes the preloader ask the user whether to import signing profiles of earlier versions. */
   showImportDialog: true;
-  /** Earlier profiles were imported after the page has read the stored ones: it reads them anew, and says `profilesAreRead`. */
+  /**
+   * Signing profiles were imported after the page had loaded them: the page must reload them, and then send `profilesAreRead`.
+   */
   profilesImported: true;
-  /** Tells the preloader that the database is being brought up to date, which may take minutes. */
+  /** Tells the preloader that the database is being upgraded, which may take minutes. */
   showUpgrade: true;
-  /** A command of a web service or a local program asks the user. */
+  /** A question to the user from a command of a web service or a local program. */
   APIParams: APIParams;
-  /** The files of a command's tab are here. */
+  /** The files of a command are ready and can be shown in its tab. */
   apiFiles: ApiFiles;
   /** A web service opens a section of the certificates screen. */
   openCertificates: CertificateSection;
-  /** The `key` of a command whose link was pressed once more while the user writes in its tab. */
+  /** `key` of a running command whose link was clicked again: the page shows the tab or dialog of the command. */
   commandRepeated: string;
-  /** The `key` of a command that has ended: nobody waits for the answer to its question any more. */
+  /** `key` of a command that has ended: the page closes its question. */
   commandOver: string;
-  /** Certificates, revocation lists or keys have changed, by any process; when the last change was noticed. */
+  /** Time of the last change of certificates, CRLs or keys, by any process. */
   certificatesChanged: number;
-  /** Files handed over by the system: to sign, and to verify or take apart. */
+  /** Files that the user opened outside of the program: to sign, or to verify and decrypt. */
   filesOpened: OpenedFiles;
-  /** A "mailto:" link of the page was followed. */
+  /** A "mailto:" link that the user clicked in the page. */
   mailLink: string;
 }
 
@@ -138,46 +143,46 @@ export interface OpenedFiles {
   readonly uploadedReverseProcessFiles: FileInfo[];
 }
 
-/** What the workers tell the page on the common push. */
+/** Messages from the workers to the page, sent on the channel `COMMON_PUSH`. */
 export interface FramePushes {
   globalErrors: { readonly errorMsgs: ErrorMsg[] };
-  /** Replaces the earlier notice with this `key`, or withdraws it when no `notice` is given. */
+  /** Replaces the notice with the same `key`, or removes it if `notice` is undefined. */
   passingNotice: { readonly key: string; readonly notice?: ErrorMsg & { readonly isDone?: boolean } };
   routeErrors: { readonly route: string; readonly errors: ErrorMsg[] };
-  /** The progress of a synchronisation, at most every 150 ms. */
+  /** Progress of a mail sync, sent at most every 150 ms. */
   appNotification: AppNotification;
-  /** Each names the mailing, or the rule for incoming mail, that failed. */
+  /** Errors of automatic mailings, each with the id of the mailing. `ruleErrors` are those of rules for incoming mail. */
   autoMailingErrors: readonly (ErrorMsg & { readonly idMailing?: string | number })[];
   ruleErrors: readonly (ErrorMsg & { readonly idRule?: string | number })[];
 }
 
-/** What a worker asks the main process to do. */
+/** Requests from a worker to the main process. */
 export interface MainRequests {
   utilShowWindow(): void;
-  /** For what its user has to know who has closed it, sure that all was done. Else it stays where it is. */
+  /** Shows the window if the user has closed it, because of an error that they would not notice otherwise. */
   utilShowClosedWindow(): void;
   utilHideWindow(state?: { isWindowMinimized?: boolean; isWindowVisible?: boolean }): void;
   addBusyProcess(): void;
   removeBusyProcess(): void;
-  /** In place of an earlier one with the same `key`. */
+  /** Replaces an earlier operation with the same `key`. */
   addPendingOperation(operation: PendingAPIOperation): void;
   /** `operationId` is the operation's `key`. */
   setPendingOperationMethod(change: { operationId: string; method: string }): void;
-  /** The service may have heard since `at` how it has ended: it is told nothing else. */
+  /** The service was sent the result at the time `at`, so it must not get another response. */
   setPendingOperationAnswered(answer: { operationId: string; at: number }): void;
   removePendingOperationById(key: string): void;
   setAreAllLocalAPICallsAllowed(allowed: boolean): void;
 }
 
-/** A request of a web service that still owes the service an answer. */
+/** A command of a web service that is not answered yet. */
 export interface PendingAPIOperation {
   readonly parsedURL: {
-    /** The service's own id, which its answer carries. Two services may choose the same one. */
+    /** Id chosen by the service, and repeated in the response. Not unique: two services may choose the same one. */
     readonly id: string;
-    /** Tells the operation from all others that are running. */
+    /** Unique key of the operation. */
     readonly key: string;
     readonly responseUrl: string;
-    /** PEM text of the certificate by which the service is known; absent until somebody has looked. */
+    /** TLS certificate that identifies the service, as PEM text; undefined until the program has connected to the service. */
     readonly pinned?: string;
   };
   readonly method: string;

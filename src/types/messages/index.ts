@@ -24,11 +24,11 @@ import type { SignatureRequests } from './signatures';
 import type { StoreRequests } from './store';
 
 /**
- * Every message between pages, main process and workers. An area joins its own maps here with "&";
- * the tables of handlers and the list of names that a page may use are checked against them.
+ * All messages between pages, main process and workers. The tables of handlers, and the list of names that a page may use, are
+ * checked against these types.
  */
 
-/** What a page asks of the main process. */
+/** Requests from a page to the main process. */
 export type PageRequests = CertificateRequests &
   RequestFileRequests &
   AttachmentRequests &
@@ -43,7 +43,7 @@ export type PageRequests = CertificateRequests &
   SystemRequests &
   VCardRequests;
 
-/** What a page, or the main process, asks of the backend worker. */
+/** Requests from a page or the main process to the backend worker. */
 export type WorkerFunctions = AttachmentWorkerFunctions &
   BatchWorkerFunctions &
   CertificateWorkerFunctions &
@@ -54,10 +54,10 @@ export type WorkerFunctions = AttachmentWorkerFunctions &
   SettingsWorkerFunctions &
   WebApiWorkerFunctions;
 
-/** What a page hears under a name of its own. */
+/** Messages to a page that have their own channels. */
 export type PageChannels = BatchChannels & FrameChannels;
 
-/** What the workers tell the page on the one common push. */
+/** Messages from the workers to the page that share the channel `COMMON_PUSH`. */
 export type CommonPushes = ContactPushes & FramePushes & MailPushes;
 
 export type * from './batches';

@@ -9,14 +9,14 @@ import type {
   ReadJournalRequest,
 } from '../journal';
 
-/** What a page asks about the journal. */
+/** Requests of a page about the journal. */
 export interface JournalRequests {
   getJournalFileInfo(): ServiceResult<FileInfo>;
   changeJournalSettings(settings: JournalSettings): { errorMsg?: ErrorMsg };
   readJournal(request: ReadJournalRequest): JournalContents;
   readJournalPart(place: JournalPlace): JournalPart;
-  /** Nothing when the user has chosen no file. */
+  /** Asks the user for a journal file. Returns undefined if they cancel. */
   chooseJournalArchive(): FileInfo | undefined;
-  /** The path of the new file; an empty one when the user has chosen none. */
+  /** Returns the path of the new file, or an empty string if the user cancels. */
   saveJournalEntries(request: JournalExport): ServiceResult<string>;
 }

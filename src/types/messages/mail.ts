@@ -39,23 +39,26 @@ import type { FlagChange } from '../messageChanges';
 import type { StoredPreview } from '../messagePreview';
 
 /*
- * Functions that answer with a `ServiceResult` are never refused: whoever calls them looks at `errorMsgs` and, of an action
- * on several letters, at `suberrors`.
+ * Functions that return a `ServiceResult` never reject. Callers must check `errorMsgs` and, after an action on several letters,
+ * also `suberrors`.
  */
 
 type ListCounts = Pick<PreviewPageRequest, 'accountId' | 'folderId' | 'hideReports'>;
 
 /**
- * Lists of letters, their counters, and one letter's contents. Letters in lists come without their HTML and, drafts excepted,
- * with the beginning of their text alone.
+ * Lists of letters, their counters, and the contents of single letters. In lists, letters have no HTML and only the beginning of
+ * their text, except for drafts.
  */
 export interface MailListFunctions {
-  /** With account and folder the letters of that folder, otherwise all mail; the same for conversations. */
+  /**
+   * With `accountId` and `folderId`, returns the letters of that folder, otherwise all mail. `getThreads` does the same for
+   * conversations.
+   */
   getMessages(request: PreviewPageRequest): StoredPreview[];
   getMessagesCount(request: ListCounts): ItemCounts;
   getThreads(request: PreviewPageRequest): ThreadPreview[];
   getThreadsCount(request: ListCounts): ItemCounts;
-  /** Letters that are kept on this device alone, of every account. */
+  /** Returns letters that are stored only on this computer, from all accounts. */
   getLocalMessages(request: Pick<PreviewPageRequest, 'offset' | 'count'> & RowsWanted): StoredPreview[];
   getLocalMessagesCount(): ItemCounts;
   getLocalThreads(
@@ -71,18 +74,18 @@ export interface MailListFunctions {
   getFilteredPreview(request: FilteredPreviewRequest): StoredPreview[];
   getFilteredPreviewCount(request: FilteredPreviewRequest): number;
 
-  /** The letters of a conversation, the oldest first. */
+  /** Returns the letters of a conversation, oldest first. */
   getMessageThreadById(threadId: number): StoredPreview[];
-  /** With all copies that a letter has in several folders; of each only what an action has to know. */
+  /** Returns the letters of conversations, including copies in other folders, but only the columns that actions need. */
   getMessagesThreadsById(threadIds: readonly number[]): ThreadCopy[];
   getMessageById(previewId: number): StoredPreview;
   getMessagesByIds(previewIds: readonly number[]): StoredPreview[];
-  /** The letter's HTML, or its plain text when it has none. */
+  /** Returns the HTML of a letter, or its plain text if it has no HTML. */
   getMessageContentById(previewId: number): string;
-  /** With their contents; read again from the letter itself when one has lost its file. */
+  /** Returns attachments with their content. If a stored file is missing, it is restored from the letter. */
   getAttachments(previewId: number): StoredAttachment[];
   listAttachments(previewId: number): ListedAttachment[];
-  /** The row as it is now; no data when the letter has gone. */
+  /** Returns the current data of a letter. `data` is undefined if the letter is deleted. */
   getUpdatedPreview(letter: {
     readonly previewId: number;
     readonly messageId: string;
@@ -90,7 +93,10 @@ export interface MailListFunctions {
     readonly accountId: number;
   }): ServiceResult<StoredPreview | undefined>;
 
-  /** Of letters that have gone, those that came again from another folder of their account: another program has moved them. */
+  /**
+   * Finds letters that another program has moved: they are deleted here, but were received again from another folder of their
+   * account.
+   */
   findMovedLetters(
     letters: readonly {
       readonly previewId: number;
@@ -100,41 +106,41 @@ export interface MailListFunctions {
   ): { readonly previewId: number; readonly preview: StoredPreview }[];
 
   getAllMailFolders(accountId: number): ListedFolder[];
-  /** Whether the account has letters that are kept on this device alone. */
+  /** Whether the account has letters that are stored only on this computer. */
   containsArchivedMessages(accountId: number): boolean;
-  /** Forgets what was decrypted, such as after the certificate that opened it has been removed. */
+  /** Deletes decrypted attachments from the cache, for example after the certificate for them was removed. */
   clearDecryptedAttachesCache(): void;
 }
 
 export interface MailSyncFunctions {
-  /** New mail of all accounts, now. */
+  /** Downloads new mail for all accounts. */
   syncMail(): ServiceResult<MailSyncResult[]>;
-  /** A new account's inbox; its other folders follow, and are told by `autoSyncMail`. */
+  /** Downloads the inbox of a new account. The other folders follow in the background, and are reported by `autoSyncMail`. */
   mailInitialSync(request: { readonly accountId: number }): ServiceResult<MailSyncResult>;
 }
 
-/** What the user does to stored letters. */
+/** Actions of the user on stored letters. */
 export interface LetterFunctions {
-  /** `data` is true when no change has failed. */
+  /** `data` is true if all changes succeeded. */
   processFlagChanges(changes: readonly FlagChange[]): ServiceResult<boolean>;
-  /** To another folder of the same account. */
+  /** Moves letters to another folder of the same account. */
   movingMessagesToFolders(request: MoveMessagesRequest): ServiceResult<MailOperationResult>;
   moveMessagesBetweenAccounts(request: MoveBetweenAccountsRequest): ServiceResult<MessageMoveResult[]>;
-  /** For ever. */
+  /** Deletes letters for good, instead of moving them to the trash. */
   deleteMessage(request: DeleteMessagesRequest): ServiceResult<MailOperationResult>;
-  /** Puts letters that are kept on this device alone back on their servers, and the other way round. */
+  /** Uploads letters that are stored only on this computer to their mail servers. `removeMessagesFromServer` does the reverse. */
   appendMessagesToServer(letters: readonly MessageRef[]): LetterPlaceResult[];
   removeMessagesFromServer(letters: readonly MessageRef[]): LetterPlaceResult[];
   appendThreadsToServer(threadIds: readonly number[]): ThreadsPlaceResult;
   removeThreadsFromServer(threadIds: readonly number[]): ThreadsPlaceResult;
   /**
-   * With `isAsked` the authorities are asked again, whatever they have said; with `isPatient` those are waited for that have not
-   * answered the last check in time.
+   * With `isAsked`, revocation data is requested again, even if it is cached. With `isPatient`, waits for CAs that did not answer
+   * the last check in time.
    */
   verifyDecryptSmimeMessage(
     letter: MailMessage & { readonly isAsked?: boolean; readonly isPatient?: boolean },
   ): ServiceResult<SmimeCheckResult>;
-  /** As an .eml file. */
+  /** Saves a letter as an .eml file. */
   saveMessageToFile(request: {
     readonly msgId: number;
     readonly folderId: number;
@@ -143,20 +149,20 @@ export interface LetterFunctions {
 }
 
 export interface SendingFunctions {
-  /** A record with `sent` says that the letter has gone out although something failed after it. */
+  /** An error with `sent` means that the letter was sent, but something failed afterwards. */
   sendMessage(params: SendMessageParams): SendAnswer;
   isBeingSent(draftId: number): boolean;
-  /** For the end of the program: a letter that a server has taken is stored here, however busy this computer is. */
+  /** Called when the program quits. Resolves when the copies of sent letters are stored on this computer. */
   settleLetters(): void;
   /**
-   * For a letter that was being sent when its worker died: whether it had gone out. Then its copy is filed and its draft
-   * removed, as after any other. Fails when nobody knows.
+   * Called if the worker crashed while sending a letter. Returns whether the letter was sent, and in that case stores its copy
+   * and deletes the draft. Rejects if this is unknown.
    */
   finishSending(message: MailMessage): boolean;
   saveMessageDraft(params: SendMessageParams): ServiceResult<MessageSaveResult>;
-  /** The stored letters that a draft of another computer quotes; 0 stands for each that is not here. */
+  /** Returns the ids of the letters that a draft from another computer quotes; 0 for each letter that is not stored here. */
   findQuotedLetters(draftId: number): number[];
-  /** What is being written survives the program's sudden end; no server hears of it. */
+  /** Stores a letter that is being written, on this computer only, so that it can be recovered after a crash. */
   noteUnfinishedLetter(note: UnfinishedNote): void;
   forgetUnfinishedLetter(key: string): void;
   getUnfinishedLetters(): UnfinishedLetter[];
@@ -173,34 +179,35 @@ export interface SendError extends ErrorMsg {
 }
 
 /**
- * What has kept a letter from going out, for whoever has to decide what becomes of it; nothing when it never came to a server.
- * - unreachable: no connection, no login, or nothing is taken from this sender. The next letter of the account would fail in the same way.
- * - later: its server does not take it now.
- * - refused, tooLarge: its server will never take it.
- * - uncertain: its server had it and has not answered. It may have gone out.
+ * Why a letter was not sent; undefined if the failure occurred before a mail server was involved.
+ * - unreachable: no connection, a failed login, or the server accepts nothing from this sender. The next letter of the account
+ *   would fail too.
+ * - later: the server does not accept the letter now, but may do so later.
+ * - refused, tooLarge: the server will never accept the letter.
+ * - uncertain: the server received the letter, but did not confirm it. It may have been sent.
  */
 export type SendObstacle = 'unreachable' | 'later' | 'refused' | 'tooLarge' | 'uncertain';
 
 export interface MailAccountFunctions {
   getMailConnectionProfiles(): MailAccountProfile[];
-  /** Gives the id of a new account. */
+  /** Returns the id of a new account. */
   saveMailConnectionProfile(request: {
     readonly connectionParams: MailAccountRecord;
     readonly editMode: boolean;
   }): number;
-  /** With `preserveLocal`, letters that are kept on this device alone stay readable. */
+  /** With `preserveLocal`, letters that are stored only on this computer are kept. */
   deleteMailAccount(request: { readonly accountId: number; readonly preserveLocal: boolean }): boolean;
-  /** Rejects with a `ConnectionError`. */
+  /** Tests the connection settings. Rejects with a `ConnectionError`. */
   connectionMailAccount(connection: MailConnectionForm): ConnectionTestResult;
   createServerSpecialFolders(connection: MailConnectionForm): ServerFoldersResult;
-  /** Makes and removes the special folders of a stored account, as the form says. */
+  /** Creates and deletes folders of a stored account according to `defaultFolders`. */
   initDeafaultMailFolders(request: {
     readonly accountId: number;
     readonly defaultFolders: Readonly<Record<string, SpecialFolderInfo>>;
     readonly capabilityCreateSpecialUse: boolean;
     readonly editMode: boolean;
   }): boolean;
-  /** Whether anything exists at the path; fails when that cannot be found out. */
+  /** Whether the path exists. Rejects if this cannot be determined. */
   getFolderStatus(path: string): boolean;
 }
 
@@ -210,7 +217,7 @@ export interface MailRuleFunctions {
     readonly accountId: number;
     readonly rule: MailProcessingRule;
   }): number;
-  /** To all stored letters; failures are told by pushes. */
+  /** Applies rules to all stored letters. Failures are reported by `ruleErrors`. */
   applyRulesToIncoming(request: {
     readonly accountId: number;
     readonly rules: readonly MailProcessingRule[];
@@ -219,7 +226,7 @@ export interface MailRuleFunctions {
     readonly accountId: number;
     readonly rules: readonly MailProcessingRule[];
   }): void;
-  /** Gives the failure, or nothing once the list is stored. */
+  /** Returns the error, or undefined if the list was saved. */
   saveMailingSettings(request: {
     readonly accountId: number;
     readonly mailingSettings: readonly MailingSettings[];
@@ -234,7 +241,7 @@ export type MailWorkerFunctions = MailListFunctions &
   MailRuleFunctions;
 
 export interface MailPushes {
-  /** What synchronisations in the background have brought, and sent letters that were filed. */
+  /** Results of background syncs, and of storing copies of sent letters. */
   autoSyncMail: {
     readonly data: readonly (MailSyncResult | MailOperationResult)[];
     readonly errorMsgs?: ErrorMsg[];

@@ -1,38 +1,38 @@
 import type { ServiceResult } from '../errors';
 import type { SignatureFileInfo, SignerProps } from '../signatures';
 
-/** What a page asks about signature files. */
+/** Requests of a page about signature files. */
 export interface SignatureRequests {
-  /** Neither list when the user has closed the dialog. */
+  /** Both properties of the result are undefined if the user cancels the file dialog. */
   getSignProps(request: SignPropsRequest): ServiceResult<SignerProps[]>;
-  /** Empty lists when the user has chosen no file. */
+  /** Both lists of the result are empty if the user cancels the file dialog. */
   getDetachedSignPropsForFile(request: DetachedSignPropsRequest): ServiceResult<SignatureFileInfo[]>;
 }
 
 export interface SignPropsRequest {
-  /** The signature file. */
+  /** Path of the signature file. */
   readonly filepath: string;
-  /** Lets the user show the document of a detached signature first. */
+  /** First asks the user to choose the document of a detached signature. */
   readonly showDialog?: boolean;
-  /** Waits for the authorities that have not answered an earlier check in time. */
+  /** Waits for CAs that did not answer an earlier check in time. */
   readonly isPatient?: boolean;
-  /** Asks the authorities whatever is known already, and whether they were out of reach or not. */
+  /** Requests revocation data again, even if it is cached or the last request has just failed. */
   readonly isAsked?: boolean;
-  /** The document of a detached signature, when an earlier check has found it. When it has gone, another one is looked for. */
+  /** Path of the signed document, if an earlier check has found it. If it no longer exists, it is searched for again. */
   readonly document?: string;
-  /** The user himself has chosen that document: nothing takes its place. */
+  /** The user has chosen `document`, so no other document is tried. */
   readonly isChosen?: boolean;
-  /** What lies elsewhere and may be the document by its name: see `decryptedDocuments`. */
+  /** Paths of decrypted files in other folders that may be the document, judging by their names. See `decryptedDocuments`. */
   readonly decrypted?: readonly string[];
-  /** The user did not ask for this check: that the document is missing is not reported again. */
+  /** Suppresses the notice about a missing document, because the user has already seen it. */
   readonly isTold?: boolean;
 }
 
 export interface DetachedSignPropsRequest {
-  /** The signed document. */
+  /** Path of the signed document. */
   readonly filepath: string;
-  /** Its signatures; the user chooses them when there is no list. */
+  /** Paths of its signature files. If undefined, the user is asked to choose them. */
   readonly signPaths?: readonly string[];
-  /** Waits for the authorities that have not answered an earlier check in time. */
+  /** Waits for CAs that did not answer an earlier check in time. */
   readonly isPatient?: boolean;
 }

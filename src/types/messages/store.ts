@@ -1,7 +1,7 @@
 import type { DbQueryRequest, PackedRows, SqlSummary } from '../dbQuery';
 
-/** What a page asks of the database. */
+/** Database requests of a page. */
 export interface StoreRequests {
-  /** Rows of a query, many of them packed, or the summary of a command. */
+  /** Returns the rows of a query (as `PackedRows` if there are many), or the summary of a change. */
   dbQuery(request: DbQueryRequest): unknown[] | PackedRows | SqlSummary | undefined;
 }

@@ -1,12 +1,12 @@
-// Products in the field of a prime close to a power of two, written out in full: this is where the time of a
-// signature goes. A number has 9 or 18 limbs of 29 bits with signs, so that sums and differences need no
-// carrying. Columns are added up in 64 bits; each comes to the end as a limb from -2^28 to 2^28. That leaves
-// room for operands whose limbs are up to k and m times as large, as long as k * m is at most 6.
+// Multiplication modulo a prime close to a power of two. The loops are unrolled, because signing spends most of its time
+// here. A number has 9 or 18 signed limbs of 29 bits, so that sums and differences need no carries. The limbs of results are
+// from -2^28 to 2^28. The limbs of the two operands may be k and m times as large, as long as k * m is at most 6; beyond
+// that, the 64-bit sums could overflow.
 
 const HALF: i64 = 1 << 28;
 const MASK: i64 = (1 << 29) - 1;
 
-/** What 2^261 (9 limbs) or 2^522 (18 limbs) leaves modulo the prime: under 21 bits, with its sign. */
+/** 2^261 (9 limbs) or 2^522 (18 limbs) modulo the prime: a signed number of at most 21 bits. */
 let FOLD: i64 = 0;
 
 export function setFold(value: i64): void {

@@ -1,20 +1,23 @@
-// The rounds of 28147-89, one block after another. Magma has the same, but reads keys and blocks as big-endian
-// numbers. So blocks are handed about as numbers of 64 bits, whose lower half enters the first round.
+// Encrypts and decrypts single blocks with 28147-89 or Magma. These differ only in their byte order, so callers pass blocks
+// as 64-bit numbers. The lower half enters the first round.
 
 /**
- * What an algorithm carries from call to call, beginning with the key: eight words in the order of the first
- * rounds. Callers copy it in and out, so that many can be at work.
+ * The state of an algorithm between calls. It starts with the key: eight words in the order of the first rounds. Callers
+ * copy the state in and out, so that several ciphers or hashes can use a module in turn.
  */
 export const STATE: usize = memory.data(160, 16);
 export const STATE_LENGTH: u32 = 160;
 export const KEY = STATE;
 
-/** Substitutions: each row serves four bits, the lowest first, and its digits stand for 0 to 15. */
+/**
+ * Substitutions with eight rows each. A row replaces four bits of a word, the first row the lowest ones. Its hexadecimal
+ * digits are the new values for 0 to 15.
+ */
 const SUBSTITUTIONS: usize = memory.data<u64>([
-  // 0: Z, RFC 7836, appendix C
+  // 0: set Z, RFC 7836, appendix C
   0xc462a5b9e8d703f1, 0x68239a5c1e47bd0f, 0xb3582fade174c960, 0xc821d4f670a53e9b, 0x7f5a816d093eb42c,
   0x5df692cab78143e0, 0x8e25691cf4b0da37, 0x17ed05834fa69cb2,
-  // 1 to 4: A to D, RFC 4357, 11.1
+  // 1 to 4: sets A to D, RFC 4357, 11.1
   0x96328b17a4efc0d5, 0x37e98af0526cb4d1, 0xe462b3d8cf5a0719, 0xe7acd13902b4f856, 0xb5198df0e423c7a6,
   0x3adc120b75948fe6, 0x1d297a608c45f3be, 0xbaf50ce8623917d4, 0x84b135092eacd67f, 0x012a4d5c973fb86e,
   0xec0a92db758f3614, 0x750db6123acf4e98, 0x27cf95ab140d68e3, 0x83264debc17fa095, 0x52ab91c374d06f8e,
@@ -22,7 +25,7 @@ const SUBSTITUTIONS: usize = memory.data<u64>([
   0x8db0451293ce6fa7, 0xc9b18e247365a0fd, 0xa968de20f35b41c7, 0x7405a2fec61bd938, 0xfc2a645079ed1b83,
   0xb634cfe27d805a91, 0x1cb0fe65ad489372, 0x15eca70d62b493f8, 0x0c89d2ab73654ef1, 0x80f325eb1a47c9d6,
   0x306f1e92d8c4ba57, 0x1a68fb04c3597d2e,
-  // 5: the test set of the same place
+  // 5: the test set, RFC 4357, 11.1
   0x42f59108e3bcd7a6, 0xc9fe813a274d60b5, 0xd8ec739a15246f0b, 0xe9b25f710dc6a438, 0x3e59680dab7c21f4,
   0x8f6b19c5d37a0e24, 0x9bc0367548ef1a2d, 0xc652b09d3e7af418,
   // 6 and 7: for the hash R 34.11-94, RFC 4357, 11.2
@@ -33,9 +36,9 @@ const SUBSTITUTIONS: usize = memory.data<u64>([
 ]);
 
 /**
- * For each byte of a word: its two substitutions and the turn by 11 bits in one table of 256 entries. A round
- * waits for its predecessor, so each step of it counts. Therefore halves of blocks are kept multiplied by 8 while
- * they are at work: the lowest byte is an offset into its table as it stands.
+ * For each byte of a word, a table of 256 entries that combines its two substitutions and the rotation by 11 bits. Halves of
+ * blocks are stored multiplied by 8 during the rounds, so that a byte is an offset into its table. This saves an instruction
+ * in each round.
  */
 const TABLE: usize = memory.data(4 * 256 * 8, 64);
 const T1 = TABLE + 2048;
@@ -49,7 +52,7 @@ export function substitute(set: u32, row: u32, value: u32): u32 {
   return u32(load<u64>(SUBSTITUTIONS + ((set * 8 + row) << 3)) >> (60 - 4 * value)) & 15;
 }
 
-/** Chooses the substitution for the calls that follow. */
+/** Selects the substitution for the following calls. */
 export function select(set: u32): void {
   if (set == selected) return;
   selected = set;
@@ -61,7 +64,7 @@ export function select(set: u32): void {
   }
 }
 
-/** What half b of a block becomes in a round with the other half and a word of the key. */
+/** One round: returns the new value of half b, computed with the other half a and a word of the key. */
 // @ts-ignore: decorator
 @inline
 function round(b: u64, a: u64, word: usize): u64 {
@@ -122,7 +125,7 @@ export function decrypt(block: u64): u64 {
   return join(b, a);
 }
 
-/** The first half of an encryption, which authentication codes are made with. */
+/** The first 16 of the 32 rounds. The MAC of 28147-89 uses only these. */
 export function sixteenRounds(block: u64): u64 {
   let a = lowerHalf(block);
   let b = upperHalf(block);

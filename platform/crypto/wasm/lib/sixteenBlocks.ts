@@ -1,18 +1,21 @@
-// 28147-89 on 16 blocks at a time, several times faster than one after another. Byte i of all blocks lies in one
-// vector, a "slice", so that one instruction looks up half a byte of each of them in a table of 16 entries.
+// Encrypts 16 blocks at a time with 28147-89, several times faster than one by one. A vector, called slice, holds byte i of
+// all blocks, so that a single instruction looks up four bits of each block in a table of 16 entries.
 import { KEY, substitute } from './rounds28147';
 
 const WORK_BYTES = 3 * 128 + 8 * 96;
 const WORK: usize = memory.data(WORK_BYTES, 64);
-/** The blocks to encrypt, as numbers like those of one block. */
+/** The blocks to encrypt, as 64-bit numbers like the argument of `encrypt`. */
 export const BLOCKS = WORK;
 const SLICES = WORK + 128;
 const OTHER_SLICES = WORK + 256;
-/** For each word of the key what the addition of its bytes needs. */
+/** For each word of the key, its bytes in the form that the additions in `encryptSlices` need. */
 const KEYS = WORK + 384;
 const KEY_BYTES = 96;
 
-/** For each byte of a word three tables: where the turn by 11 bits takes the results of its two halves. */
+/**
+ * For each byte of a word, the results of its lower (LOW) and upper four bits (HIGH), rotated by 11 bits. HIGH_ABOVE holds
+ * the bits of HIGH that move on to the next byte.
+ */
 const LOW: usize = memory.data(4 * 16, 64);
 const HIGH: usize = memory.data(4 * 16, 64);
 const HIGH_ABOVE: usize = memory.data(4 * 16, 64);
@@ -33,7 +36,7 @@ function select(substitution: u32): void {
   }
 }
 
-/** Takes over the key as it is now. At the end of all work `forgetSixteen` wipes it out. */
+/** Prepares the current key for `encryptSixteen`. Call `forgetSixteen` at the end to clear it. */
 export function readySixteen(substitution: u32): void {
   select(substitution);
   for (let i: usize = 0; i < 8; i++) {
@@ -83,7 +86,7 @@ function mix(a: v128, ta: usize, b: v128, tb: usize): v128 {
   );
 }
 
-/** All rounds; the halves of each block change places at the end. */
+/** All 32 rounds. The halves of each block are swapped at the end. */
 function encryptSlices(): void {
   let a0 = v128.load(OTHER_SLICES);
   let a1 = v128.load(OTHER_SLICES, 16);
@@ -130,10 +133,7 @@ function encryptSlices(): void {
   v128.store(SLICES, a3, 112);
 }
 
-/**
- * Interleaves the bytes of the two halves of 128 bytes. Four times turn 16 blocks into 8 slices, three times more
- * turn them back.
- */
+/** Interleaves the first 64 bytes with the last 64. Four calls turn 16 blocks into 8 slices, three more turn them back. */
 function interleave(from: usize, to: usize): void {
   for (let i: usize = 0; i < 4; i++) {
     const a = v128.load(from + 16 * i);

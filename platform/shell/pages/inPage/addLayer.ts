@@ -1,4 +1,4 @@
-/** A layer over everything else that no style of the page reaches. */
+/** Adds a layer above the whole page. The page's styles do not apply in it. */
 export function addLayer(css: string): { host: HTMLElement; root: ShadowRoot } {
   const host = document.createElement('div');
   host.style.cssText = 'all: initial; position: fixed; inset: 0; z-index: 2147483647';

@@ -2,7 +2,7 @@ import type { PageLink } from '../../types';
 import type { PageParts } from '../pageSource';
 import type { PageEar, PageSetup, Tell } from '../pageProtocol';
 
-/** Messages both ways, and the paths of files. */
+/** Carries messages in both directions, and finds the paths of files. */
 export function connectPage(
   setup: PageSetup,
   parts: PageParts,
@@ -20,7 +20,7 @@ export function connectPage(
   const fromText = (text: string): Uint8Array => Uint8Array.from(atob(text), (c) => c.charCodeAt(0));
 
   const listeners = new Map<string, Set<(data: unknown) => void>>();
-  /** What came before the page's scripts had a chance to listen; given up once the page has loaded. */
+  /** Messages that arrived before the page's scripts added a listener. Dropped once the page has loaded. */
   let early: { name: string; data: unknown }[] | undefined = [];
   window.addEventListener('load', () => setTimeout(() => (early = undefined), 0));
   let pieces: string[] = [];
@@ -58,7 +58,7 @@ export function connectPage(
       message(name, packed, length) {
         const text = pieces.join('');
         pieces = [];
-        // A page that was loaded anew in between has only the end of it, or nothing.
+        // If the page was reloaded in the middle of a long message, chunks are missing: skip the message.
         if (length !== undefined && text.length !== length) return;
         const whole: unknown = length === undefined ? packed : JSON.parse(text);
         const data = parts.unpackBytes(whole, fromText);

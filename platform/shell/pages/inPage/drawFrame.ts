@@ -1,7 +1,7 @@
 import type { PageParts } from '../pageSource';
 import type { PageSetup, Tell } from '../pageProtocol';
 
-/** A title bar and borders that work, for a window that has none from the system. */
+/** Lets the user move a frameless window by its title bar, and resize it by its borders. */
 export function drawFrame({ isResizable }: PageSetup, { addLayer }: PageParts, tell: Tell): void {
   const bar = '[data-window-drag]';
   const busy = 'a, button, input, select, textarea, [role=button], [role=tab], [data-window-no-drag]';

@@ -1,7 +1,7 @@
 import type { PageSetup, Tell } from '../pageProtocol';
 import type { Menus } from './makeMenus';
 
-/** Holds what the browser would do by itself with links, keys, right clicks and dropped files. */
+/** Suppresses what the browser would do with links, shortcuts, right clicks and dropped files. */
 export function guardPage({ hidesOnClose }: PageSetup, menus: Menus, tell: Tell): void {
   window.print = () => {};
   window.open = (url) => {
@@ -10,7 +10,7 @@ export function guardPage({ hidesOnClose }: PageSetup, menus: Menus, tell: Tell)
   };
   if (hidesOnClose) window.addEventListener('beforeunload', (event) => event.preventDefault());
 
-  /** The page never goes away from itself: whoever owns the window decides what becomes of a link. */
+  /** The page itself never navigates to another site. Such links are reported to the owner of the window. */
   function leave(url: string): void {
     if (new URL(url).origin !== location.origin) tell({ kind: 'link', url });
   }
@@ -20,13 +20,14 @@ export function guardPage({ hidesOnClose }: PageSetup, menus: Menus, tell: Tell)
       .composedPath()
       .find((node): node is HTMLAnchorElement => 'href' in node && typeof node.href === 'string');
     if (!anchor || event.defaultPrevented || event.button === 2) return;
-    // A jump to a heading of the same page is none of this.
+    // Links within the page work as usual.
     if (anchor.getAttribute('href')?.startsWith('#')) return;
     event.preventDefault();
     if (URL.canParse(anchor.href)) leave(anchor.href);
   }
 
-  // Keys that are never the page's own, and those that an editor in the page may want first.
+  // Browser shortcuts. Those in `always` are suppressed at once, those in `unlessUsed` only after the
+  // page, such as an editor, could use them.
   const always = [
     /^((Ctrl|Shift)\+)*(F5|Browser[A-Z]\w+)$/,
     /^Ctrl\+(Shift\+)?([NPRTW]|[-+=_0])$/,
@@ -40,7 +41,7 @@ export function guardPage({ hidesOnClose }: PageSetup, menus: Menus, tell: Tell)
   const isAmong = (keys: readonly RegExp[], name: string): boolean => keys.some((key) => key.test(name));
 
   function keyName(event: KeyboardEvent): string {
-    // The physical key, so that a Russian layout makes no difference.
+    // Uses the physical key, so that shortcuts also work with a Russian keyboard layout.
     const key = /^Key[A-Z]$/.test(event.code) ? event.code.slice(3) : event.key.replace(/^Arrow/, '');
     const control = event.ctrlKey || event.metaKey;
     return `${control ? 'Ctrl+' : ''}${event.altKey ? 'Alt+' : ''}${event.shiftKey ? 'Shift+' : ''}${key}`;
@@ -59,8 +60,8 @@ export function guardPage({ hidesOnClose }: PageSetup, menus: Menus, tell: Tell)
   }
 
   /**
-   * Listened to at all times: a page that is busy hears of the Ctrl key later than the browser of the wheel. For it the
-   * browser waits once at the beginning of each scrolling.
+   * Prevents zooming with Ctrl and the wheel. The listener delays the start of each scrolling a little,
+   * but adding it only while Ctrl is down would be too late on a busy page.
    */
   const holdZoom = (event: WheelEvent): void => {
     if (event.ctrlKey) event.preventDefault();
@@ -70,12 +71,12 @@ export function guardPage({ hidesOnClose }: PageSetup, menus: Menus, tell: Tell)
     node !== undefined &&
     (/^(input|textarea)$/.test((node as Element).localName ?? '') || (node as HTMLElement).isContentEditable);
 
-  /** A file or an address dropped where nobody takes it would open in the browser. */
+  /** The browser would open a file or link that is dropped where the page does not accept it. */
   function holdDrop(event: DragEvent): void {
     if (event.defaultPrevented) return;
     if (!event.dataTransfer?.types.includes('Files') && takesText(event.composedPath()[0])) return;
     event.preventDefault();
-    // A drop right after entering an element still reaches it, whether or not "dragover" has come by then.
+    // Not on "dragenter": a drop right after it, before any "dragover", must still reach the page.
     if (event.dataTransfer && event.type === 'dragover') event.dataTransfer.dropEffect = 'none';
   }
 
@@ -94,7 +95,7 @@ export function guardPage({ hidesOnClose }: PageSetup, menus: Menus, tell: Tell)
     for (const name of ['dragenter', 'dragover', 'drop'] as const) view.addEventListener(name, holdDrop);
   }
 
-  /** Frames with letters run no scripts of their own: the page listens in them. */
+  /** Frames with letters run no scripts, so the page adds its listeners to them. */
   const watched = new WeakSet<Document>();
   function watchFrame({ target }: Event): void {
     if (!(target instanceof HTMLIFrameElement) || !target.contentDocument || !target.contentWindow) return;
@@ -105,6 +106,6 @@ export function guardPage({ hidesOnClose }: PageSetup, menus: Menus, tell: Tell)
 
   watch(window);
   document.addEventListener('load', watchFrame, true);
-  // A letter whose pictures are still on their way has not "loaded", but can be clicked.
+  // The user can click in a letter before its "load" event, which waits for all pictures.
   document.addEventListener('mouseover', watchFrame, true);
 }

@@ -6,7 +6,7 @@ export function installPage(setup: PageSetup, parts: PageParts, script: (link: P
   const globals = window as unknown as Record<string, unknown>;
   const speak = globals[setup.voice] as (text: string) => void;
   delete globals[setup.voice];
-  // Frames inside the page get nothing, not even the voice.
+  // Frames get no connection to this program, so that HTML in them, such as a letter, cannot send messages.
   if (window !== window.top) return;
 
   const tell = (message: FromPage): void => speak(JSON.stringify(message));

@@ -1,6 +1,6 @@
 import type { NameRule } from '../../types';
 
-/** Asked at both ends: in the page, and again in this process. */
+/** Checked both in the page and in this process. */
 export function isNameAllowed(rule: NameRule, name: string): boolean {
   return rule.names.includes(name) || (rule.stems ?? []).some((stem) => name.includes(stem));
 }

@@ -5,11 +5,11 @@ import type { Tell } from '../pageProtocol';
 export interface Menus {
   /** Where the next menu opens. */
   pointer: { x: number; y: number };
-  /** Takes the place of a menu that is still open; that one is answered with nothing. */
+  /** Shows a menu. One that is still open closes, and its `answer` is called without a choice. */
   show(entries: readonly MenuEntry[], answer: (choice?: string) => void): void;
-  /** True when an open menu has taken the key. */
+  /** Returns true if an open menu has handled the key. */
   takeKey(event: KeyboardEvent): boolean;
-  /** What a right click brings where the page has nothing of its own. */
+  /** Shows a menu for cut, copy and paste on a right click, unless the page handles the event. */
   offerEditing(event: MouseEvent): void;
 }
 
@@ -85,7 +85,7 @@ export function makeMenus({ addLayer }: PageParts, tell: Tell): Menus {
         },
       };
       open = opened;
-      // The focus, and with it the selection that the menu is about, stays where it is.
+      // Clicks must not move the focus, or else the selection that the menu acts on is lost.
       host.addEventListener('mousedown', (event) => event.preventDefault());
       host.addEventListener('pointerdown', (event) => {
         event.preventDefault();
@@ -100,7 +100,7 @@ export function makeMenus({ addLayer }: PageParts, tell: Tell): Menus {
 
     offerEditing(event) {
       if (event.defaultPrevented) return;
-      // The browser's own menu would offer to reload, to print and to look at the page's insides.
+      // The browser's own menu would offer reloading, printing and developer tools.
       event.preventDefault();
       const target = event.composedPath()[0] as HTMLElement;
       const isField = /^(input|textarea)$/.test(target.localName ?? '');
@@ -110,7 +110,7 @@ export function makeMenus({ addLayer }: PageParts, tell: Tell): Menus {
         ? field.selectionStart !== field.selectionEnd
         : Boolean(target.ownerDocument?.getSelection()?.toString());
       if (!field && !isEditable && !isSelected) return;
-      // The browser itself may lack the language of the page.
+      // The page's language decides, because the browser may have another one.
       const isRussian = (document.documentElement.lang || navigator.language).startsWith('ru');
       const all: { edit: EditAction; label: string; key: string; isOff?: boolean }[] = [
         { edit: 'cut', label: isRussian ? 'Вырезать' : 'Cut', key: 'X', isOff: !isSelected },

@@ -1,6 +1,6 @@
-// Both functions run in this process, too: what one end packs, the other unpacks.
+// Both functions run in the page and in this process.
 
-/** Puts `{ $bytes: TEXT }` in place of bytes, which JSON cannot carry. Copies only what holds some. */
+/** Replaces bytes, which JSON cannot carry, by `{ $bytes: TEXT }`. Copies only objects that contain bytes. */
 export function packBytes(value: unknown, toText: (bytes: Uint8Array) => string): unknown {
   if (typeof value !== 'object' || value === null) return value;
   if (value instanceof ArrayBuffer) return { $bytes: toText(new Uint8Array(value)) };
@@ -18,7 +18,7 @@ export function packBytes(value: unknown, toText: (bytes: Uint8Array) => string)
   return copy ?? value;
 }
 
-/** Turns what `packBytes` made back, in place: the value is fresh from JSON. */
+/** Reverses `packBytes`. Changes the value in place, because it comes fresh from `JSON.parse`. */
 export function unpackBytes(value: unknown, fromText: (text: string) => Uint8Array): unknown {
   if (typeof value !== 'object' || value === null) return value;
   const record = value as Record<string, unknown>;

@@ -1,14 +1,14 @@
 /**
- * Shows documents for printing, one below the other as if each were alone: neither its styles nor what it leaves open reaches the
- * next one, and nothing stands outside its own place. Letters and pictures are made fit for paper here, since nobody else can look
- * into those places. Resolves when the pictures are there.
+ * Puts documents one below the other for printing, and resolves when their pictures are loaded. Each is
+ * in a closed shadow root, so that its styles and unclosed tags cannot affect the others. No other code
+ * can reach into it, so pale text and wide pictures are adapted to paper here.
  */
 export async function showEach(documents: readonly string[]): Promise<void> {
   const pictures: HTMLImageElement[] = [];
   const pale: HTMLElement[] = [];
   for (const text of documents) {
     const root = document.adoptNode(new DOMParser().parseFromString(text, 'text/html').documentElement);
-    // Styles inside may move their host, so its place is held by another element.
+    // Styles in the document may move `host`, so an outer element clips it.
     const place = document.createElement('div');
     place.style.contain = 'paint';
     const host = place.appendChild(document.createElement('div'));
@@ -18,7 +18,8 @@ export async function showEach(documents: readonly string[]): Promise<void> {
       picture.loading = 'eager';
       pictures.push(picture);
     }
-    // White letters stand on a dark ground. Paper gets none, and the browser would print them in a grey that is hard to read.
+    // White text has a dark background, which is not printed: the browser would turn such text into a
+    // pale grey. It becomes black below.
     for (const part of root.querySelectorAll<HTMLElement>('body, body *')) {
       const { color, printColorAdjust } = getComputedStyle(part);
       if (/^rgb\(2\d\d, 2\d\d, 2\d\d\)$/.test(color) && printColorAdjust !== 'exact') pale.push(part);
@@ -26,7 +27,8 @@ export async function showEach(documents: readonly string[]): Promise<void> {
   }
   for (const part of pale) part.style.setProperty('color', 'black', 'important');
   await Promise.allSettled(pictures.map((picture) => picture.decode()));
-  // Otherwise nobody could read the words around a large one: all of its document would be made as much smaller.
+  // Wide pictures shrink by themselves. Otherwise `shrinkToPaper` would shrink the whole document, and
+  // its text would be too small to read.
   const room = document.body.clientWidth;
   for (const picture of pictures)
     if (picture.offsetWidth > room) picture.style.zoom = String(room / picture.offsetWidth);

@@ -1,6 +1,6 @@
-// Runs in gjs, not in Node.js: file dialogs, tray, notifications and file manager of a Linux desktop.
-// One JSON message a line: {id, name, params} comes in, {id, result} or {id, error} goes out, and {event, ...}.
-// `Gio` and `input`, the lines that come in, are there from its start.
+// Runs in gjs, not in Node.js: file dialogs, tray, notifications and file manager of a Linux desktop. One JSON
+// message a line: {id, name, params} comes in, {id, result} or {id, error} goes out, and {event, ...}.
+// `linux.ts` defines `Gio` and `input` (the lines that come in) before this script runs.
 imports.gi.versions.Gtk = '3.0';
 imports.gi.versions.Gdk = '3.0';
 const { Gdk, GLib, Gtk } = imports.gi;
@@ -46,7 +46,7 @@ function dialog({ kind, title, folder, name, filters }) {
     for (const extension of extensions) filter.add_pattern(anyCase(extension));
     chooser.add_filter(filter);
   }
-  // It belongs to no window, and must not open behind one.
+  // The dialog has no parent window, and would otherwise open behind other windows.
   chooser.set_keep_above(true);
   return new Promise((resolve) => {
     chooser.connect('response', (_, response) => {
@@ -81,7 +81,7 @@ function message({ appName, icon, title, text, button }) {
   box.present_with_time(Gdk.CURRENT_TIME);
 }
 
-/** The program has ended, and there is nothing left to read. */
+/** Ends this script when the program has ended and the user has closed all messages. */
 function endWhenAlone() {
   if (isAlone && messages === 0) Gtk.main_quit();
 }
@@ -99,7 +99,7 @@ function trayMenu({ entries }) {
   return menu;
 }
 
-/** Desktops that show indicators open the menu on every click. */
+/** For desktops with indicators, where every click opens the menu. */
 function showIndicator(wanted) {
   imports.gi.versions.AyatanaAppIndicator3 = '0.1';
   const { Indicator, IndicatorCategory, IndicatorStatus } = imports.gi.AyatanaAppIndicator3;
@@ -122,7 +122,7 @@ function showIndicator(wanted) {
   };
 }
 
-/** Older trays tell a click from opening the menu. */
+/** For older trays, where a left click does not open the menu. */
 function showStatusIcon(wanted) {
   const icon = Gtk.StatusIcon.new_from_file(wanted.icon);
   icon.set_tooltip_text(wanted.tooltip);
@@ -133,7 +133,7 @@ function showStatusIcon(wanted) {
   return { isShown: async () => icon.is_embedded(), remove: () => icon.set_visible(false) };
 }
 
-/** Whichever kind of tray is there now; a panel may start later than this program, or again. */
+/** Shows the icon in the kind of tray that the desktop has now, and again when a panel starts later. */
 function setTray(wanted) {
   if (tray) {
     Gio.bus_unwatch_name(tray.watch);

@@ -7,7 +7,7 @@ import helper from './helper.js?raw';
 
 const OPENING_LIMIT_MS = 3000;
 
-/** Takes the script from the first line: as an argument it would fill the list of processes. */
+/** Reads the helper script from the first line of input. As an argument, it would fill the list of processes. */
 const START = [
   'const { Gio } = imports.gi;',
   'const input = new Gio.DataInputStream({ base_stream: new Gio.UnixInputStream({ fd: 0 }) });',
@@ -34,14 +34,14 @@ export const linux: System = {
     try {
       await run('xdg-mime', ['default', name, `x-scheme-handler/${scheme}`]);
     } catch (error) {
-      // The next start would take it for done.
+      // Deletes the file, or else the next start would take the scheme for registered.
       await rm(file);
       throw error;
     }
   },
 };
 
-/** Also puts the program, with its icon, among those that the system lists. */
+/** Also adds the program to the menu of the desktop. */
 function desktopEntry(
   scheme: string,
   command: readonly string[],
@@ -61,8 +61,8 @@ function desktopEntry(
 }
 
 /**
- * Desktop Entry Specification, "The Exec key": quoted as for a shell, "%" doubled, and escaped once more. Plain
- * words stay plain: xdg-open does not take quotes around the program.
+ * Quotes an argument as in the Desktop Entry Specification, "The Exec key". Plain words get no
+ * quotes, because xdg-open does not understand a quoted program.
  */
 function quote(word: string): string {
   if (/^[\w@+=:,./-]+$/.test(word)) return word;

@@ -65,7 +65,7 @@ function setTray(wanted) {
   tray.menu = menu;
 }
 
-/** Told at once: the alert holds this script until it is read. */
+/** Answers first, because the alert blocks this script until the user closes it. */
 function message({ title, text, button }, id) {
   tell({ id });
   app.activate();

@@ -10,7 +10,7 @@ $script:notice = 0
 
 function Tell($message) { $writer.WriteLine((ConvertTo-Json $message -Compress -Depth 5)) }
 
-# An owner on top of everything: dialogs belong to no window of this process.
+# Dialogs need an owner window on top, or else they may open behind other windows.
 function New-TopOwner { New-Object System.Windows.Forms.Form -Property @{ TopMost = $true; ShowInTaskbar = $false } }
 
 function Show-Dialog($p) {
@@ -56,7 +56,7 @@ function Set-Tray($p) {
   $script:tray = $icon
 }
 
-# Answered when it has been read: here the box cannot outlive the program.
+# Returns when the user has closed the box, because the box cannot outlive this script.
 function Show-Message($p) {
   $owner = New-TopOwner
   [void][System.Windows.Forms.MessageBox]::Show($owner, "$($p.title)`n`n$($p.text)", $p.appName, 'OK', 'Error')
@@ -72,7 +72,7 @@ function Show-Notice($p) {
 function Answer($line) {
   $call = ConvertFrom-Json $line
   try {
-    # A list even of one path or none, which the pipeline would take apart.
+    # The cast keeps a list of one path or none: PowerShell would turn it into a string or null.
     if ($call.name -eq 'dialog') {
       Tell @{ id = $call.id; result = [string[]]@(Show-Dialog $call.params) }
       return
@@ -87,7 +87,7 @@ function Answer($line) {
   } catch { Tell @{ id = $call.id; error = $_.Exception.Message } }
 }
 
-# The input is looked at between the messages of the windows, which need this thread.
+# A timer polls the input, because dialogs and tray need this thread for their events.
 $script:next = $reader.ReadLineAsync()
 $timer = New-Object System.Windows.Forms.Timer -Property @{ Interval = 30 }
 $timer.add_Tick({

@@ -15,12 +15,12 @@ const powershell = (script: string): string[] => [
 export const windows: System = {
   helper: { program: 'powershell.exe', args: powershell(helper), hint: 'Windows PowerShell is missing' },
   open: (what) => run('rundll32.exe', ['url.dll,FileProtocolHandler', what]),
-  // It takes quotes only around the path alone. Its exit code says nothing about success.
+  // Explorer accepts quotes only around the path itself. Its exit code does not show whether it succeeded.
   reveal: (path) => run('explorer.exe', [`/select,"${path}"`], { isVerbatim: true }).catch(() => {}),
 
   async registerUrlScheme(scheme, command, { appName }) {
     const key = `HKCU\\Software\\Classes\\${scheme}`;
-    // Without it the system would open a console for Node.js, and whoever closed that would end the program.
+    // Without conhost.exe, Windows would open a console for Node.js, and closing it would end the program.
     const quiet = [join(process.env.SystemRoot ?? 'C:\\Windows', 'System32', 'conhost.exe'), '--headless'];
     const line = [...quiet, ...command, '%1'].map((word) => `"${word}"`).join(' ');
     await run('reg.exe', ['add', key, '/ve', '/d', `URL:${appName}`, '/f']);

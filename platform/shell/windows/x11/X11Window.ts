@@ -41,14 +41,14 @@ export class X11Window implements NativeWindow {
     this.#scale = scale;
   }
 
-  /** Gives the unseen window back to the window manager, ready to be shown. */
+  /** Gives the hidden window back to the window manager, ready for `show`. */
   async takeOver(): Promise<this> {
     const { x, atoms } = this.#desktop;
     const window = this.#window;
     this.#withdraw();
     x.ChangeWindowAttributes(window, { overrideRedirect: false });
     if (this.#shape.isFrameless) {
-      // The type must be the property's own name: window managers ignore it otherwise. 2: decorations, 0: none.
+      // The property's type must have the same name as the property, or else window managers ignore it. 2: decorations, 0: none.
       x.ChangeProperty(0, window, atoms._MOTIF_WM_HINTS, atoms._MOTIF_WM_HINTS, 32, [2, 0, 0, 0, 0]);
     }
     await this.#center({
@@ -58,7 +58,10 @@ export class X11Window implements NativeWindow {
     return this;
   }
 
-  /** The monitor that it was on may be gone, or have a smaller one in its place. */
+  /**
+   * Centers the window if it is off the screen, for example because a monitor was removed. With
+   * `mayStandAside`, only the middle of its top edge must be visible.
+   */
   async #comeIntoView(mayStandAside = false): Promise<void> {
     const area = await this.#area();
     const grip = { x: area.x + (area.width >> 1), y: area.y, width: 1, height: 1 };
@@ -82,7 +85,7 @@ export class X11Window implements NativeWindow {
     const window = this.#window;
     const { isVisible, isMinimized, isMaximized } = await this.state();
     if (isMinimized) await this.#setSizeHints();
-    // A maximized one gets its place from the window manager, and one that is seen may have been pushed partly aside.
+    // The window manager places maximized windows. The user may have moved a visible window partly off the screen on purpose.
     if (!isVisible || !isMaximized) await this.#comeIntoView(isVisible && !isMinimized);
     if (!this.#isVisible) {
       const shown = nextEvent(
@@ -92,16 +95,16 @@ export class X11Window implements NativeWindow {
       );
       await this.#enter(NORMAL);
       await shown;
-      // The window manager shows the window's place first, and a moment later all of it.
+      // The window manager may show its frame around the window a moment later. Until then, the window is not viewable.
       for (let tries = 0; tries < 50 && !(await this.#isViewable()); tries++) await wait(5);
-      // A window manager still busy with hiding has overlooked the states set above.
+      // Sets the state again: a window manager that was still hiding the window has missed it in `#enter`.
       if (this.#wasMaximized) this.#changeMaximized('add');
     }
-    // 2: as if a taskbar asked, which no window manager holds back.
+    // 2 means that the request comes from a taskbar. Window managers may ignore the requests of programs.
     x.SendClientMessage(root, window, atoms._NET_ACTIVE_WINDOW, 32, [2, 0, 0]);
   }
 
-  /** Hands the hidden window over to the window manager, to be seen or to stand in the taskbar only. */
+  /** Shows the hidden window, or only its entry in the taskbar (ICONIC). */
   async #enter(state: typeof NORMAL | typeof ICONIC): Promise<void> {
     const { x, atoms } = this.#desktop;
     const window = this.#window;
@@ -110,11 +113,11 @@ export class X11Window implements NativeWindow {
     const { WM_HINTS = 0, ATOM = 0 } = x.atoms;
     const [flags = 0, input = 1, , ...more] = await readNumbers(this.#desktop, window, WM_HINTS);
     x.ChangeProperty(0, window, WM_HINTS, WM_HINTS, 32, [flags | STATE_HINT, input, state, ...more]);
-    // The time of the last key press, long ago by now, would keep the focus away.
+    // Holds the time of the last key press. Because it is long ago, the window manager would not give the window the focus.
     x.DeleteProperty(window, atoms._NET_WM_USER_TIME);
     const states = [
       ...(this.#wasMaximized ? [atoms._NET_WM_STATE_MAXIMIZED_HORZ, atoms._NET_WM_STATE_MAXIMIZED_VERT] : []),
-      // Some window managers read this state, others the hint set above.
+      // Some window managers read this state, others the state in WM_HINTS.
       ...(state === ICONIC ? [atoms._NET_WM_STATE_HIDDEN] : []),
     ];
     x.ChangeProperty(0, window, atoms._NET_WM_STATE, ATOM, 32, states);
@@ -137,7 +140,8 @@ export class X11Window implements NativeWindow {
   }
 
   async toggleMaximize(): Promise<void> {
-    // Another screen may be in use by now, and what must be larger than that is not maximized.
+    // Adapts the minimum size to the current screen. Window managers do not maximize a window whose
+    // minimum size exceeds the screen.
     await this.#setSizeHints();
     const maximized = (await this.#readState()).isMaximized && (await this.#area());
     this.#changeMaximized('toggle');
@@ -145,7 +149,7 @@ export class X11Window implements NativeWindow {
     for (let tries = 0; tries < 20 && (await this.#area()).width === maximized.width; tries++) {
       await wait(POINTER_GAP_MS);
     }
-    // The browser puts it back where it was before, be there a monitor or not.
+    // The browser restores the old position, even if there is no monitor any more.
     await this.#comeIntoView();
   }
 
@@ -178,7 +182,7 @@ export class X11Window implements NativeWindow {
     }
   }
 
-  /** No more than the screen has. */
+  /** The minimum size in screen pixels, limited to the size of the screen. */
   async #leastSize(): Promise<Size> {
     const { minWidth = 100, minHeight = 100 } = this.#shape;
     const area = await workArea(this.#desktop);
@@ -204,7 +208,7 @@ export class X11Window implements NativeWindow {
     return place;
   }
 
-  /** A maximized window that is dragged gets its old size back, with the pointer still on its title bar. */
+  /** Gives a maximized window its old size when the user drags it. The pointer stays on its title bar. */
   async #restoreUnder(pointer: { rootX: number; rootY: number }, maximized: Area): Promise<Area> {
     await this.toggleMaximize();
     const area = await this.#area();
@@ -223,7 +227,7 @@ export class X11Window implements NativeWindow {
     };
   }
 
-  /** The window with its frame, if it has one: what it is to be placed by. */
+  /** The position includes the window manager's frame, the size does not: `ConfigureWindow` expects both like this. */
   async #area(): Promise<Area> {
     const { x, root, atoms } = this.#desktop;
     const [size, corner, [left = 0, , top = 0]] = await Promise.all([
@@ -239,7 +243,7 @@ export class X11Window implements NativeWindow {
   #changeMaximized(how: 'add' | 'toggle'): void {
     const { x, root, atoms } = this.#desktop;
     const both = [atoms._NET_WM_STATE_MAXIMIZED_HORZ, atoms._NET_WM_STATE_MAXIMIZED_VERT];
-    // The last 1: asked by the window itself.
+    // The last 1 means that the request comes from a program, not from a taskbar.
     x.SendClientMessage(root, this.#window, atoms._NET_WM_STATE, 32, [how === 'add' ? 1 : 2, ...both, 1]);
   }
 
@@ -264,7 +268,7 @@ export class X11Window implements NativeWindow {
     x.ChangeProperty(0, this.#window, name, type, 32, [...hints, ...new Array<number>(9).fill(0)]);
   }
 
-  /** ICCCM 4.1.4: the window manager also wants to be told in so many words. */
+  /** ICCCM 4.1.4: to hide a window, a program must also send this event to the window manager. */
   #withdraw(): void {
     const { x, root } = this.#desktop;
     x.UnmapWindow(this.#window);

@@ -20,7 +20,7 @@ afterAll(async () => {
   await ended;
 });
 
-/** Shows a window, and tells whose it is a while later. */
+/** Creates a window, and sets its process id 200 ms later. */
 const BROWSER = `
   require('x11').createClient({ display: process.argv[1] }, (_, { client, screen }) => {
     const window = client.AllocID();
@@ -33,7 +33,7 @@ const BROWSER = `
   });`;
 
 test('finds the window of a slow browser, also on a screen that has begun anew', async () => {
-  // Without any other program, the screen begins anew when this one leaves.
+  // The X server resets when its last client disconnects.
   (await connectX11(display)).close();
   await wait(300);
   const system = await connectX11(display);

@@ -7,7 +7,7 @@ import { type Desktop, nextEvent, openDesktop, readNumbers } from './desktop';
 import { workArea } from './workArea';
 import { X11Window } from './X11Window';
 
-/** Far outside of every screen: the browser shows its new window there, unseen. */
+/** Far outside of every screen, so that the user does not see the browser's new window there. */
 const OUTSIDE = -16_000;
 const ARRIVAL_LIMIT_MS = 15_000;
 
@@ -25,8 +25,8 @@ export async function connectX11(name: string): Promise<WindowSystem> {
 }
 
 /**
- * The browser shows a window as soon as it has made it, with a frame and a size of its own. Between the two
- * there are some 50 ms: time to take the window out of the window manager's hands and off the screen.
+ * Finds the window that the browser opens next, and hides it. The browser shows a new window about 50 ms after creating it, with
+ * a frame and size of its own. In this time, the window is taken from the window manager and moved off the screen.
  */
 function expectWindow(desktop: Desktop, shape: WindowShape, pid: number): ExpectedWindow {
   const { x, atoms } = desktop;
@@ -43,7 +43,7 @@ function expectWindow(desktop: Desktop, shape: WindowShape, pid: number): Expect
 
   const inspect = async (window: number): Promise<void> => {
     const findOwner = async () => (await readNumbers(desktop, window, atoms._NET_WM_PID))[0];
-    // On a busy machine a new window takes its time to name its process.
+    // On a busy machine, the browser sets the process id of a new window a little later.
     let owner = await findOwner();
     for (; owner === undefined && !isFound; owner = await findOwner()) await wait(2);
     if (owner !== pid || isFound) return;
@@ -52,7 +52,7 @@ function expectWindow(desktop: Desktop, shape: WindowShape, pid: number): Expect
       eventMask: eventMask.StructureNotify,
     });
     const area = await room;
-    // Its last size from the start: a page resized unseen would first show itself as it was.
+    // Sets the final size now. A page that is resized while hidden would first appear in its old size.
     const width = Math.min(Math.round(shape.width * desktop.scale), area.width);
     const height = Math.min(Math.round(shape.height * desktop.scale), area.height);
     x.ConfigureWindow(window, { x: OUTSIDE, y: 0, width, height });

@@ -14,10 +14,10 @@ const ATOMS = [
   'WM_CHANGE_STATE',
 ] as const;
 type Atoms = Record<(typeof ATOMS)[number], number>;
-/** Up to here all servers number their names alike (X11 protocol, "Predefined Atoms"). */
+/** Atoms up to this number are the same on all servers (X11 protocol, "Predefined Atoms"). */
 const LAST_FIXED_ATOM = 68;
 
-/** Calls a request with an answer as a promise. */
+/** Turns an X11 request with a callback into a promise. */
 export const ask = <T>(request: (answer: (error: Error | null, result: T) => void) => void): Promise<T> =>
   new Promise((resolve, reject) =>
     request((error, result) => {
@@ -31,7 +31,7 @@ export interface Desktop {
   readonly root: number;
   readonly atoms: Atoms;
   readonly screen: Area;
-  /** Points of the screen for one of a page's; a guess until the first page has told it. */
+  /** Screen pixels per CSS pixel. A guess until the first page reports the actual value. */
   scale: number;
 }
 
@@ -39,9 +39,9 @@ export interface Desktop {
 export async function openDesktop(name: string): Promise<Desktop> {
   const display = await ask<XDisplay>((answer) => x11.createClient({ display: name }, answer));
   const x = display.client;
-  // A window may be gone before a request about it arrives; whoever needs the answer hears of it there.
+  // Ignores errors of requests about windows that have just closed. A request with an answer rejects by itself.
   x.on('error', () => {});
-  // The library remembers numbers from one connection to the next. A server that has begun anew in between gives others.
+  // The library keeps atoms from one connection to the next, but a restarted server numbers them differently.
   x.atoms = Object.fromEntries(Object.entries(x.atoms).filter(([, number]) => number <= LAST_FIXED_ATOM));
   const screen = display.screen[0];
   if (!screen) throw new Error(`display ${name} has no screen`);
@@ -59,7 +59,7 @@ export async function openDesktop(name: string): Promise<Desktop> {
   return desktop;
 }
 
-/** What the browser will find too: the resolution set for texts, in the server's resources. */
+/** Computes the scale as the browser does, from the resolution for texts in the server's resources. */
 async function guessScale({ x, root }: Desktop): Promise<number> {
   const { RESOURCE_MANAGER = 0 } = x.atoms;
   const { data } = await ask<{ data: Buffer }>((answer) =>
@@ -69,7 +69,6 @@ async function guessScale({ x, root }: Desktop): Promise<number> {
   return (Number(dpi) / 96) * Number(process.env.GDK_SCALE ?? 1) || 1;
 }
 
-/** A property that holds numbers. */
 export async function readNumbers({ x }: Desktop, window: number, property: number): Promise<number[]> {
   const { data } = await ask<{ data: Buffer }>((answer) =>
     x.GetProperty(0, window, property, 0, 0, 64, answer),
@@ -77,7 +76,7 @@ export async function readNumbers({ x }: Desktop, window: number, property: numb
   return Array.from({ length: data.length >> 2 }, (_, index) => data.readUInt32LE(index * 4));
 }
 
-/** Settles with the first event that fits, or with nothing after the limit. */
+/** Resolves with the first event for which `fits` is true, or with undefined after `limit` milliseconds. */
 export function nextEvent(
   x: XClient,
   fits: (event: XEvent) => boolean,

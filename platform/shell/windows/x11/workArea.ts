@@ -1,7 +1,7 @@
 import type { Area } from 'x11';
 import { ask, type Desktop, readNumbers } from './desktop';
 
-/** The monitors, as far as the system tells them apart. */
+/** Returns the area of each monitor, or that of the whole screen if the server does not list monitors. */
 async function monitors({ x, screen }: Desktop): Promise<readonly Area[]> {
   const xinerama = await ask<{ QueryScreens(answer: (e: Error | null, areas: Area[]) => void): void }>(
     (answer) => x.require('xinerama', answer),
@@ -13,7 +13,7 @@ async function monitors({ x, screen }: Desktop): Promise<readonly Area[]> {
 const holds = (area: Area, x: number, y: number): boolean =>
   x >= area.x && x < area.x + area.width && y >= area.y && y < area.y + area.height;
 
-/** Whether no corner of the window is cut off, be it on one monitor or on several. */
+/** Whether all corners of the window are on a monitor, not necessarily the same one. */
 export async function isInView(desktop: Desktop, window: Area): Promise<boolean> {
   const areas = await monitors(desktop);
   const right = window.x + window.width - 1;
@@ -23,7 +23,7 @@ export async function isInView(desktop: Desktop, window: Area): Promise<boolean>
   );
 }
 
-/** The screen that the pointer is on, without the system's panels. */
+/** Returns the area of the monitor with the pointer, without the system's panels. */
 export async function workArea(desktop: Desktop): Promise<Area> {
   const { x, root, atoms, screen } = desktop;
   const pointer = await ask<{ rootX: number; rootY: number }>((answer) => x.QueryPointer(root, answer));

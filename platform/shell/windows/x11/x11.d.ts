@@ -1,4 +1,4 @@
-/** The requests of the X11 client that this layer uses. */
+/** The part of the X11 client library that the desktop shell uses. */
 declare module 'x11' {
   type Answer<T> = (error: Error | null, result: T) => void;
 

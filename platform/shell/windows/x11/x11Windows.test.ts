@@ -26,7 +26,7 @@ afterAll(async () => {
 function seenWindows(): string[] {
   for (;;) {
     const { stdout, stderr } = spawnSync('xdotool', ['search', '--onlyvisible', '--class', 'shell-test']);
-    // It stumbles over windows that vanish while it looks.
+    // xdotool fails if a window closes during its search.
     if (!String(stderr).includes('X Error')) return String(stdout).split('\n').filter(Boolean);
   }
 }
@@ -56,10 +56,10 @@ const MARKUP = `<style>body { margin: 0 }</style>
   <div data-window-drag style="height: 40px; background: #27548a"><button>Вкладка</button></div><input>`;
 
 async function openMain(): Promise<{ shellWindow: ShellWindow; page: Page }> {
-  // That of the test before may still be going.
+  // The window of the previous test may still be closing.
   await soon(() => expect(seenWindows()).toEqual([]));
   const opened = await desk.open(MARKUP, { ...SIZE, isFrameless: true, isHidden: true, hidesOnClose: true });
-  // A busy window manager follows a little later.
+  // A busy window manager hides the window a little later.
   await soon(() => expect(seenWindows()).toEqual([]));
   await opened.shellWindow.show();
   return opened;
@@ -68,7 +68,7 @@ async function openMain(): Promise<{ shellWindow: ShellWindow; page: Page }> {
 test('a hidden window is first seen in its size, without a frame, in the middle, with the focus', async () => {
   const { shellWindow, page } = await openMain();
   expect(place()).toEqual([200, 150, 1200, 700]);
-  // All of it is the page's: an ordinary user sees no warning of the browser's above it.
+  // The page fills the whole window: the browser shows no warning above it.
   expect(await page.evaluate(() => innerHeight)).toBe(700);
   const [id = ''] = seenWindows();
   expect(execFileSync('xprop', ['-id', id, '_NET_FRAME_EXTENTS'], { encoding: 'utf8' })).toContain(
@@ -131,7 +131,7 @@ test('of showing, hiding and minimizing at once the last one holds', async () =>
   await shellWindow.close();
   await soon(() => expect(seenWindows()).toEqual([]));
 
-  // One that is shown for the first time waits for its page.
+  // The first `show` waits for the page.
   const other = await desk.open(MARKUP, { ...SIZE, isHidden: true });
   await Promise.all([other.shellWindow.show(), other.shellWindow.minimize()]);
   await soon(async () => expect(await other.shellWindow.state()).toMatchObject({ isMinimized: true }));
@@ -178,7 +178,7 @@ test('reload, printing, new windows, zoom and developer tools are kept from keys
   hands('windowactivate', '--sync', seenWindows()[0] ?? '');
   for (const key of keys) hands('key', key);
   await soon(() => expect(blocked).toHaveLength(keys.length));
-  // A page that is at work hears of both keys and wheel late.
+  // A busy page gets the events of keys and wheel late.
   const work = page.evaluate(() => {
     const end = Date.now() + 500;
     while (Date.now() < end);
@@ -190,7 +190,7 @@ test('reload, printing, new windows, zoom and developer tools are kept from keys
   const ratio = await page.evaluate(() => devicePixelRatio);
   const shown = seenWindows();
   const typed = await page.inputValue('input');
-  // First of all, so that a second try finds no window.
+  // Closes the window before the checks, so that a retry of this test starts without it.
   await shellWindow.close();
   expect(ratio).toBe(1);
   expect(shown).toHaveLength(1);
@@ -208,7 +208,7 @@ test('nothing that was typed is left on the disk', async () => {
   const telling = files.filter((file) => {
     if (!file.isFile()) return false;
     const bytes = readFileSync(join(file.parentPath, file.name));
-    // The browser writes some of its texts with two bytes a letter.
+    // The browser stores some texts as UTF-16.
     return ['latin1', 'utf16le'].some((encoding) => bytes.includes('-secret', 0, encoding as BufferEncoding));
   });
   expect(files.length).toBeGreaterThan(10);

@@ -5,7 +5,7 @@ import { reverseProcessFile } from '../../batches/reverseProcessFile';
 import { sendMessageToRendererChannel } from '../../channel/workerMessages';
 
 interface Running {
-  /** The subfolder of the temp folder that it works in. */
+  /** The subfolder of the temporary folder that the batch uses. */
   readonly folder?: string;
   readonly controller: AbortController;
   readonly end: Promise<void>;
@@ -26,20 +26,20 @@ async function stop(batches: readonly Running[]): Promise<void> {
   await Promise.all(batches.map(({ end }) => end));
 }
 
-/** For the end of the process: files under way are given up, and what is there of their results is removed. */
+/** Aborts all batches before the process ends, and deletes their partial files. */
 export function breakOffBatches(): Promise<void> {
   stopWriting();
   return stop([...running]);
 }
 
-/** No further file is begun. True when there was something to stop. */
+/** Cancels all batches. Returns whether any was running. */
 export function stopBatches(): boolean {
   const isAtWork = running.size > 0;
   void stop([...running]);
   return isAtWork;
 }
 
-/** Operations on many files; the page hears of each file on a channel of its own. */
+/** Operations on many files. The page gets the result of each file on a separate channel. */
 export const batchFunctions: WorkerHandlers<BatchWorkerFunctions> = {
   processFile: (requests) =>
     run(requests[0]?.tmpDirName, (stop) => processFile(requests, sendMessageToRendererChannel, stop)),

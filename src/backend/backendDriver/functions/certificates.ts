@@ -28,8 +28,8 @@ async function chainOf(item: PkiItem): Promise<PkiItem[]> {
 }
 
 /**
- * The certificate store and the key containers. Those functions that change them never wait: the window removes a
- * certificate and then its container without waiting in between.
+ * Functions for the certificate store and key containers. Changes are synchronous, because the window deletes a certificate and
+ * then its container without waiting for the first result.
  */
 export const certificateFunctions: WorkerHandlers<CertificateWorkerFunctions> = {
   getCertX509: async (item) => {
@@ -92,7 +92,7 @@ export const certificateFunctions: WorkerHandlers<CertificateWorkerFunctions> = 
     return { result: await resultOf({ ...about, service, operation }, () => chainOf(item)) };
   },
 
-  // Asked for every certificate of a list: the journal would fill with the same failure.
+  // Errors are not logged: the window calls this for each certificate of a list, and the same error would fill the journal.
   getCertStatus: async ({ isForSigning, ...item }) => {
     try {
       const purpose = isForSigning ? 'signing' : undefined;

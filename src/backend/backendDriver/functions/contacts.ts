@@ -23,10 +23,10 @@ import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { limitConcurrency } from '../../concurrency';
 
 const service = SECTION.contacts;
-/** Contacts on the server of an account: each takes an answer of its own. */
+/** Number of contacts that are deleted from a CardDAV server at the same time. Each one needs its own request. */
 const DELETED_AT_ONCE = 6;
 
-/** `text` begins the text of the failure's record. */
+/** Returns the result of `work`. If it fails, the text of the error begins with `text`. */
 const answering = async <T>(
   [title, text, operation]: readonly [title: string, text: string, operation: string],
   work: () => T | Promise<T>,
@@ -133,7 +133,7 @@ export const contactFunctions: WorkerHandlers<ContactWorkerFunctions> = {
       if (!editMode) return saveNewContactToCardDav(dataBase.getCardDavAccount(addrBookId), contact, isOwnId);
       const id = contactRowId(contact.id ?? '');
       if (id > 0 && !dataBase.getCardDavContactAsLdapContact(id)) return 0;
-      // A contact is changed where it comes from, whatever book is shown.
+      // Use the account of the contact, which may not be the address book that is shown.
       const { cdAccountId } = dataBase.getCardDavContact(id);
       return updateContactToCardDav(dataBase.getCardDavAccount(cdAccountId!), contact);
     }),
@@ -152,7 +152,7 @@ export const contactFunctions: WorkerHandlers<ContactWorkerFunctions> = {
     );
     const rows = new Set(ids.map(contactRowId).filter((row) => row > 0));
     const failures = (await Promise.all([...rows].map(remove))).flat();
-    // A server that refuses one refuses hundreds.
+    // If a server rejects hundreds of contacts for the same reason, return that error once.
     const errorMsgs = getArrayOfObjectsWithUniqueKey('text', failures);
     return errorMsgs.length > 0 ? { errorMsgs } : { result: true };
   },

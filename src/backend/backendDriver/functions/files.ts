@@ -18,12 +18,12 @@ import { report, resultOf } from '../../report';
 
 const service = SECTION.documents;
 
-/** A network drive that wakes up answers sooner, one that is lost never does. */
+/** Longer than a network drive needs to wake up. A disconnected one never responds. */
 const DRIVE_SILENCE_MS = 60_000;
 
-/** What else the window asks for would have to wait for a longer answer. */
+/** Maximum number of files in a response. A longer response would delay all others. */
 const FILES_IN_ANSWER = 2000;
-/** The list that was read last, until all of it has been fetched. */
+/** The folder list that was read last, until the window has fetched all of it. */
 let unsent: { readonly mark: string; readonly files: DescribedFile[] } | undefined;
 
 /** Files on disk, which the user has chosen or dropped. */
@@ -46,7 +46,7 @@ export const fileFunctions: WorkerHandlers<FileWorkerFunctions> = {
   getFilesFromFolder: async (folder) => ({ result: await describeFolder(folder) }),
 
   getChangedFolder: async ({ folder, known }) => {
-    // File by file: the text of tens of thousands at once would hold up all other answers.
+    // Hash the files one by one, because converting tens of thousands to JSON at once would block the worker.
     const facts = createHash('sha256');
     const { data, errorMsgs } = await describeFolder(folder, (file) => facts.update(JSON.stringify(file)));
     if (!data) return { result: { errorMsgs } };

@@ -26,7 +26,7 @@ const MOVING: Pointer = { service, operation: 'Перемещение письм
 const DELETING: Pointer = { service, operation: 'Удаление писем из корзины' };
 const BETWEEN_ACCOUNTS: Pointer = { service, operation: 'Перемещение писем между аккаунтами' };
 
-/** The two ways between server and device, and what the window is told of their failures. */
+/** Settings for moving letters from this device to the server and back: the function to call, and texts for errors. */
 const TO_SERVER = {
   change: appendMessagesToServer,
   about: { service, operation: 'Сохранение сообщения на сервер' },
@@ -60,7 +60,8 @@ async function changeLetters({ change, about, missing }: Way, letters: readonly 
   const results = await change(found);
   const byId = new Map(found.map((id, index) => [id, results[index]!]));
   const notFound: LetterPlaceResult = { status: false, suberrors: [failure(missing)] };
-  // A failure beside them would refuse the request, and nobody would learn which letters were changed.
+  // Errors belong to the result of each letter. As errors of the whole call, they would reject it, and the window would not learn
+  // which letters were changed.
   return {
     result: ids.map((id) => {
       const result = id === undefined ? notFound : byId.get(id)!;
@@ -77,12 +78,12 @@ async function changeConversations({ change, about, title }: Way, threadIds: rea
   return { result: data ?? nothing, errorMsgs: reportAll((data ?? nothing).suberrors, about) };
 }
 
-/** By letter: when the authorities have answered that its last check has not waited for. */
+/** By letter id: resolves when the revocation data has arrived that the last check did not wait for. */
 const settled = new Map<number, Promise<unknown>>();
 
-/** What the user does to stored letters. */
+/** Functions for stored letters. */
 export const letterFunctions: WorkerHandlers<LetterFunctions> = {
-  // Not for the journal: the flags stand in the store, and the next synchronisation settles the rest.
+  // Errors are not logged: the flags are stored here, and the next sync updates the server.
   processFlagChanges: async (changes) => {
     const { status, errorMsgs } = await saveFlags(changes);
     const operation = 'Обновление флагов сообщения';

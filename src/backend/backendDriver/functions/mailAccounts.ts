@@ -15,14 +15,14 @@ import { dataBase } from '../../singletons';
 
 const service = SECTION.mail;
 
-/** An account that is not stored yet, as its row will describe it. */
+/** Converts the connection form to an account that is not stored yet. */
 const accountOf = (form: MailConnectionForm) =>
   fillProfileFromAccount({
     mailAccountConnectionParams: { ...form, outgoing: {} },
     mailAccountSafetyParams: {},
   });
 
-/** Mail accounts, and what their servers say to them while they are set up. */
+/** Functions for mail accounts and their setup. */
 export const mailAccountFunctions: WorkerHandlers<MailAccountFunctions> = {
   getMailConnectionProfiles: async () => ({ result: await dataBase.getMailConnProfQuery() }),
   saveMailConnectionProfile: async (request) => ({ result: await dataBase.saveMailConnProfQuery(request) }),
@@ -88,7 +88,7 @@ export const mailAccountFunctions: WorkerHandlers<MailAccountFunctions> = {
     const { data = false, errorMsgs } = await resultOf(
       { ...about, service, operation: 'Сортировка писем' },
       async () =>
-        // Another start of the program would look for it elsewhere.
+        // A relative path could lead to another folder after the next start.
         isAbsolute(path) &&
         stat(path).then(
           () => true,

@@ -55,7 +55,7 @@ const conversation = async (threadId: number, read: (threadId: number) => Stored
   return { result: data, errorMsgs };
 };
 
-/** Reads several one after another; one that fails is told, and those after it still come. */
+/** Reads items one after another. If one fails, its error is added to the result, and the next ones are still read. */
 async function eachOf<Id, T>(
   ids: readonly Id[],
   read: (id: Id) => Promise<{ readonly result: T[]; readonly errorMsgs?: readonly object[] }>,
@@ -69,7 +69,7 @@ async function eachOf<Id, T>(
 const SAVED = 'сохранённых сообщений';
 const SAVED_COUNT = 'Ошибка получения числа элементов списка сохранённых сообщений';
 
-/** Lists of letters and what one letter holds, straight from the store. */
+/** Lists of letters, and the content of letters, from the database. */
 export const mailListFunctions: WorkerHandlers<MailListFunctions> = {
   getMessages: (request) => listOf(folderInWords(request), () => dataBase.getMessages(request)),
   getThreads: (request) => listOf(folderInWords(request), () => dataBase.getThreads(request)),

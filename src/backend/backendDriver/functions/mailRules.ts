@@ -28,7 +28,7 @@ export const mailRuleFunctions: WorkerHandlers<MailRuleFunctions> = {
       return {};
     }),
 
-  // The window expects a failure as the result; a refusal would be told a second time.
+  // Returns the error as the result, because the window would show a thrown error twice.
   saveMailingSettings: ({ accountId, mailingSettings }) => {
     try {
       dataBase.saveMailingSettings(accountId, mailingSettings);

@@ -18,7 +18,7 @@ export const mailSyncFunctions: WorkerHandlers<MailSyncFunctions> = {
   syncMail: async () => {
     const operation = 'Получение новой почты для всех аккаунтов';
     const { data = [], errorMsgs = [] } = await resultOf({ service, operation }, () => {
-      // Accounts that were left out take part again.
+      // Include accounts that were skipped after repeated errors.
       dataBase.clearAllMailAccountsErrorCount();
       return synchronizeAllMailAccounts(true, showLetters);
     });
@@ -45,7 +45,7 @@ export const mailSyncFunctions: WorkerHandlers<MailSyncFunctions> = {
   },
 };
 
-/** While others are still being asked. What has failed stands in the answer, and the user sees the letters come. */
+/** Shows the new letters of an account while other accounts are still syncing. Errors are part of the result of `syncMail`. */
 const showLetters = ({ result: { recievedInfo: _, ...result } }: AccountSyncResult): void => {
   if (result.status) sendMessageToRenderer('autoSyncMail', { data: [result] });
 };
@@ -54,7 +54,7 @@ interface FirstFetch {
   readonly accountId: number;
   readonly name: string;
   readonly isInbox: boolean;
-  /** The user has been told that the account cannot be reached, and is not told again. */
+  /** The user already knows that the account is unreachable, so errors are not shown again. */
   readonly isFailing: boolean;
 }
 
@@ -64,7 +64,7 @@ async function fetchOtherFolders(fetch: FirstFetch): Promise<void> {
   if (isRemoved(fetch.accountId)) return;
   const { data, errorMsgs } = await fetchFirst(fetch);
   sendMessageToRenderer('autoSyncMail', { data: data ? [data] : [], errorMsgs });
-  // The older letters follow at once: the next periodic run may be minutes away.
+  // Fetch older letters now, because the next periodic sync may be minutes away.
   if (data?.status) await synchronizeAndTell(fetch.accountId, false);
 }
 

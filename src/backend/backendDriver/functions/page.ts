@@ -3,7 +3,7 @@ import { cancelQuestions } from '../../channel/questions';
 import { stopBatches } from './batches';
 import { tellNextPage } from './sending';
 
-/** What this worker did for a page that is gone. */
+/** `pageIsNew` is called when the page has crashed and was loaded again. It ends what the worker did for the old page. */
 export const pageFunctions: WorkerHandlers<PageWorkerFunctions> = {
   pageIsNew: () => {
     cancelQuestions();

@@ -18,28 +18,28 @@ const service = SECTION.mail;
 const SENDING = { service, operation: 'Отправление письма' };
 const DRAFT = { service, operation: 'Сохранение черновика' };
 
-/** At the end of the program nobody waits any longer for a server that says nothing of a letter. */
-const SERVER_PATIENCE_MS = 2000;
+/** How long the program waits for mail servers when it ends. */
+const SERVER_TIMEOUT_MS = 2000;
 
 const underWay = new Set<Promise<unknown>>();
 
-/** Letters that are being sent, by the rows of their drafts. */
+/** Draft ids of letters that are being sent. */
 const onTheirWay = new Set<number>();
 
-/** Drafts that were stored just now so that the page can have them sent. */
+/** Ids of drafts that were stored right before sending. The page has not called `sendMessage` for them yet. */
 const awaited = new Set<number>();
 
-/** How often the page was lost. */
+/** How often the page has crashed. */
 let losses = 0;
 
-/** The page that has asked for letters to be sent is gone. The next one hears which of them have failed. */
+/** Called when the page has crashed. Tells the new page which letters were not sent. */
 export function tellNextPage(): void {
   losses++;
   tryTo(() => tellUnsent(sendMessageToRenderer, [...awaited]));
   awaited.clear();
 }
 
-/** For the end of the process: letters that are just being stored, or taken by servers. */
+/** Waits until no letter is being stored or sent. Called before the process ends. */
 export const lettersDone = async (): Promise<void> => void (await Promise.allSettled(underWay));
 
 async function noted<Result>(work: Promise<Result>): Promise<Result> {
@@ -51,7 +51,7 @@ async function noted<Result>(work: Promise<Result>): Promise<Result> {
   }
 }
 
-/** What becomes of the letter does not hang on its marks and notices. */
+/** Logs errors instead of throwing them: sending must not fail because of a draft's mark or a notice. */
 function tryTo(work: () => void): void {
   try {
     work();
@@ -60,7 +60,7 @@ function tryTo(work: () => void): void {
   }
 }
 
-/** The letter's draft is marked for as long as it is being sent, and its copy is still to be stored. */
+/** Sends a letter. Its draft is marked until the letter is sent and its copy is stored. */
 async function send(params: SendMessageParams) {
   const { id } = params.message;
   const begin = () => tryTo(() => dataBase.markAsHandedOver(id));
@@ -106,7 +106,7 @@ export const sendingFunctions: WorkerHandlers<SendingFunctions> = {
   isBeingSent: (draftId) => ({ result: onTheirWay.has(draftId) }),
 
   settleLetters: async () => {
-    await waitAtMost(SERVER_PATIENCE_MS, lettersDone());
+    await waitAtMost(SERVER_TIMEOUT_MS, lettersDone());
     await copiesStored();
     return {};
   },
@@ -114,7 +114,7 @@ export const sendingFunctions: WorkerHandlers<SendingFunctions> = {
   finishSending: (message) => {
     if (finishSending(message)) return { result: true };
     const unsure = reportInterruptedSends(sendMessageToRenderer, false, onTheirWay, message.id);
-    // Whoever asks tells the user himself that it is not sent.
+    // The caller tells the user that the letter is not sent, so delete the mark that would cause another warning.
     dataBase.endSending(message.id);
     return { result: false, ...(unsure.length > 0 && { errorMsgs: reportAll(unsure, SENDING) }) };
   },

@@ -14,7 +14,7 @@ function expectGlobalOption(option: string): asserts option is GlobalOption {
   if (!isGlobalOption(option)) throw new Error(`Такая опция не реализована: ${option}`);
 }
 
-/** The options that hold for the whole program, the crypto log and the place of the documents. */
+/** Options of the whole program, the crypto log, and the path of the Archive. */
 export const settingsFunctions: WorkerHandlers<SettingsWorkerFunctions> = {
   setGlobalOption: ({ option, value }) =>
     reporting(SAVING, async () => {

@@ -10,9 +10,9 @@ import { synchronizeFromCardDav } from './synchronizeFromCardDav';
 const GAP_MS = 300_000;
 const FIRST_RUN_MS = 3000;
 
-/** Downloads the contacts of the accounts that are due, and tells the window when any have changed. */
+/** Downloads the contacts of the accounts that are due, and sends the results to the window. */
 export class CadrDavAutoSynchronizer extends Autosynchronizer {
-  /** The user is told once when an account stops working; the journal has each failure. */
+  /** Accounts whose last download failed. The user sees only the first failure of an account; the journal has all. */
   private readonly failing = new Set<number>();
 
   constructor() {
@@ -29,7 +29,7 @@ export class CadrDavAutoSynchronizer extends Autosynchronizer {
     report(error, { functionName: 'Autosynchronizer.syncCallbackAsync error', ...about });
   }
 
-  /** Accounts do not wait for one another: a silent server holds up nobody else's contacts, nor the news of them. */
+  /** Downloads from all accounts at the same time, so that an unreachable server does not delay the others. */
   syncAllCardDavAddresBooks(): Promise<CardDavSyncResult[]> {
     return Promise.all(
       dataBase
@@ -64,6 +64,6 @@ export class CadrDavAutoSynchronizer extends Autosynchronizer {
 
 const isDue = ({ syncOrder, syncPeriod, lastSyncTimestamp }: CardDavAccount): boolean => {
   const age = Date.now() - (lastSyncTimestamp ?? 0);
-  // The clock may have been ahead at the last run.
+  // `age` is negative if the clock was ahead during the last download.
   return syncOrder !== SyncOrder.upLoad && (!syncPeriod || age >= syncPeriod || age < 0);
 };

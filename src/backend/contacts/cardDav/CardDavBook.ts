@@ -4,18 +4,18 @@ import type { CardDavCardInfo } from '../../../types/contacts';
 import { uidOf } from '../cards/groupCards';
 import { type Access, CardDavServer, cardUrl } from './CardDavServer';
 
-/** A card's address, and the mark that changes with its content; a server without marks leaves it empty. */
+/** URL and ETag of a card. `eTag` is empty if the server sends none. */
 export type CardMark = Pick<CardDavCardInfo, 'url' | 'eTag'>;
 export type ServerCard = CardMark & Pick<CardDavCardInfo, 'vCard'>;
 
 /**
- * "changed": another card is there than was expected, or none. "taken": the server has a card of the same person's
- * identifier elsewhere in the book.
+ * "changed": the card on the server is not the expected one, or is missing. "taken": another card of the address book has the
+ * same UID.
  */
 export type Sent =
   { readonly state: 'stored'; readonly card: ServerCard } | { readonly state: 'changed' | 'taken' };
 
-/** Many cards are deleted side by side: a server that finds it too much is asked again. */
+/** Pauses before retries. Many cards are deleted in parallel, and the server may be busy. */
 const BUSY_WAITS_MS = [300, 1000, 3000];
 
 const TAG = { 'd:getetag': {} };
@@ -26,11 +26,11 @@ export class CardDavBook {
   private constructor(
     readonly url: string,
     private readonly server: CardDavServer,
-    /** Shows its cards as a list of files and takes no changes to one that is there. */
+    /** True if the server lists its cards as files and cannot change existing ones. */
     readonly isFileListing: boolean,
   ) {}
 
-  /** Logs in and opens the address book at the typed address, or else the one of `used`, or else the first. */
+  /** Logs in and opens an address book: the one at the typed URL, else one of `used`, else the first. */
   static async open(
     access: Access,
     used: readonly string[] = [],
@@ -51,7 +51,7 @@ export class CardDavBook {
     return new CardDavBook(url, server, isFileListing);
   }
 
-  /** All cards, without their texts. */
+  /** Lists the URLs and ETags of all cards. */
   async list(): Promise<CardMark[]> {
     if (this.isFileListing) return this.listFiles();
     const body = { 'd:propfind': { 'd:prop': { ...TAG, 'd:resourcetype': {} } } };
@@ -60,7 +60,7 @@ export class CardDavBook {
       .filter(({ props }) => !Object.hasOwn(Object(props?.resourcetype) as object, 'collection'))
       .map(({ href, props }) => ({ url: this.whole(href), eTag: tagOf(props?.getetag) }))
       .filter(({ url }) => this.isCard(url));
-    // An empty address book still lists itself. Any other empty list would take all stored contacts away.
+    // An empty address book still lists itself. Accepting any other empty list would delete all stored contacts.
     const isHere = found.some(({ href }) => this.whole(href).replace(/\/?$/, '/') === this.url);
     if (cards.length === 0 && !isHere) throw this.noList();
     return cards;
@@ -75,7 +75,7 @@ export class CardDavBook {
     return urls.filter(this.isCard).map((url) => ({ url, eTag: '' }));
   }
 
-  /** The texts of cards; one that has gone meanwhile is missing. */
+  /** Returns the cards with their texts. Cards that the server no longer has are missing. */
   async read(urls: readonly string[]): Promise<ServerCard[]> {
     if (urls.length === 0) return [];
     const paths = urls.map((url) => new URL(this.whole(url)).pathname);
@@ -85,7 +85,10 @@ export class CardDavBook {
     return this.cardsIn(found);
   }
 
-  /** The card that was put there as a new one: some servers give it a name of their own, and do not say which. */
+  /**
+   * Finds a card that was just created. Some servers store it under another URL without saying which, so it is then searched by
+   * UID.
+   */
   async findNew(url: string, vCard: string): Promise<ServerCard | undefined> {
     const [there] = await this.read([url]);
     const [uid] = readVCards(vCard).map(uidOf);
@@ -97,7 +100,7 @@ export class CardDavBook {
       },
     });
     const [card, another] = this.cardsIn(found).filter((one) => uidOf(readVCards(one.vCard)[0]!) === uid);
-    // A copy may bear the identifier of its model, whose card is not to be taken for the new one.
+    // If two cards have this UID, one of them is the original that the user copied. It must not be taken for the new card.
     return another ? undefined : card;
   }
 
@@ -107,21 +110,21 @@ export class CardDavBook {
       return vCard ? [{ url: this.whole(href), eTag: tagOf(props?.getetag), vCard }] : [];
     });
 
-  /** Puts a card where none is yet. */
+  /** Creates a card, unless there is one at this URL. */
   async create(url: string, vCard: string): Promise<Sent> {
     const sent = await this.send({ url, vCard }, { 'if-none-match': '*' });
     if (sent.state !== 'stored' || sent.card.url !== this.own(url)) return sent;
-    // It is stored, whatever the server answers now.
+    // The card is stored, so errors of this search do not matter.
     const found = await this.findNew(url, vCard).catch(() => undefined);
     return found && this.isCard(found.url) ? { ...sent, card: { ...sent.card, url: found.url } } : sent;
   }
 
-  /** Replaces the card if it is still the one that was read. */
+  /** Replaces a card, unless it has changed on the server since it was read. */
   replace({ eTag, ...card }: ServerCard): Promise<Sent> {
     return this.send(card, ifMatch(eTag));
   }
 
-  /** False when the card has changed since it was read. One that is gone already counts as deleted. */
+  /** Deletes a card. Returns false if it has changed since it was read, and true if it is already deleted. */
   async remove({ url, eTag }: CardMark): Promise<boolean> {
     const ask = () => this.server.fetch(this.own(url), { method: 'DELETE', headers: ifMatch(eTag) });
     let response = await ask();
@@ -151,20 +154,23 @@ export class CardDavBook {
     const eTag = response.headers.get('etag');
     const place = this.placeIn(response) ?? known;
     if (eTag) return { state: 'stored', card: { url: place, eTag, vCard } };
-    // RFC 6352, 6.3.2.3: without a tag the server may have written the card in its own way.
+    // RFC 6352, 6.3.2.3: without an ETag in the response, the server may have changed the text of the card.
     const [card] = await this.read([place]);
     if ((!card || card.eTag === condition['if-match']) && (await isPage(response))) throw this.noChange();
     return { state: 'stored', card: card ?? { url: place, eTag: '', vCard } };
   }
 
-  /** Some servers give new cards names of their own. */
+  /** Returns the URL that the server has chosen for a new card, or undefined if it names none. */
   private placeIn({ status, headers }: Response): string | undefined {
     const named = status === 201 && headers.get('location');
     const place = named ? this.whole(named) : '';
     return this.isCard(place) ? place : undefined;
   }
 
-  /** The address of a card in the one spelling that all methods give. Its server may have had, or call itself by, another name. */
+  /**
+   * Returns the URL of a card on this server, in the spelling that all methods use. The given URL may have an earlier or
+   * different host name of the server.
+   */
   whole = (url: string): string => {
     const { pathname, search } = new URL(url, this.url);
     return cardUrl(Object.assign(new URL(this.url), { pathname, search }).href, this.url);
@@ -176,7 +182,7 @@ export class CardDavBook {
 
   private noList = (): Error => new Error(`${new URL(this.url).host} не даёт списка контактов`);
 
-  /** The settings of an account may lead to another book than the one that the card came from. */
+  /** Returns the normalized URL. Throws if the card is from another address book, as after a change of the account's settings. */
   private own(url: string): string {
     const whole = this.whole(url);
     if (!this.isCard(whole))
@@ -185,18 +191,18 @@ export class CardDavBook {
   }
 }
 
-/** A firewall answers what it keeps from the server with a page, and says that all is well. */
+/** Whether the response is a web page. Firewalls that block a request return one with status 200. */
 const isPage = async (response: Response): Promise<boolean> =>
   response.status === 200 && /<html/i.test(await response.text());
 
-/** A mark that was passed on by a compressing server is a weak one, which no condition accepts. */
+/** Removes the prefix "W/", which compressing proxies add: `If-Match` never matches such a weak ETag. */
 const ifMatch = (eTag: string): Record<string, string> =>
   eTag ? { 'if-match': eTag.replace(/^W\//, '') } : {};
 
-/** The client turns texts that look like numbers into such. */
+/** `davRequest` turns ETags that look like numbers into numbers. */
 const tagOf = (value: unknown): string => (['string', 'number'].includes(typeof value) ? String(value) : '');
 
-/** Some servers write the text as CDATA, which the client hands on as a record. */
+/** Some servers send the text as CDATA, which `davRequest` returns as an object. */
 function textOf(value: unknown): string {
   const text = (value as { _cdata?: string | string[] } | undefined)?._cdata ?? value;
   return Array.isArray(text) ? text.join('') : typeof text === 'string' ? text : '';

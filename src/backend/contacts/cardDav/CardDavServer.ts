@@ -6,21 +6,23 @@ import type { CardDavAccount } from '../../../types/contacts';
 import { messageOf } from '../../failure';
 import { trustedRoots } from '../../trustedRoots';
 
-/** A server may have to think about a large address book. */
+/** Long enough for a server to list a large address book. */
 const LIMITS = { connectMs: 15_000, silenceMs: 60_000 };
 
-/** Answers that say nothing of what was asked for. */
+/** HTTP statuses of a busy server. They do not tell whether the requested address book exists. */
 const BUSY = [429, 502, 503, 504];
 
-/** What it takes to reach an address book. */
 export type Access = Pick<CardDavAccount, 'serverUrl' | 'username' | 'password'>;
 
-/** RFC 6352 and its elders, as the client names them. */
+/** XML namespaces of WebDAV and CardDAV (RFC 6352). */
 const NAMESPACES = { 'xmlns:d': 'DAV:', 'xmlns:card': 'urn:ietf:params:xml:ns:carddav' };
 
 const END_OF_LIST = /<\/([\w.-]+:)?multistatus\s*>|<([\w.-]+:)?multistatus\b[^<>]*\/>/i;
 
-/** The client takes what has come of a list for all of it, and contacts that are missing there would be deleted here. */
+/**
+ * Whether the response ends within its list. `davRequest` would accept it, and the contacts missing from it would be deleted
+ * here.
+ */
 const isCutOff = (answer: string): boolean => answer.includes('multistatus') && !END_OF_LIST.test(answer);
 
 const isLost = (failure: Error | undefined): failure is HttpError =>
@@ -28,13 +30,13 @@ const isLost = (failure: Error | undefined): failure is HttpError =>
 
 type Found = Required<Pick<DAVResponse, 'href'>> & Pick<DAVResponse, 'props'>;
 
-/** The server of an account. It may point to any other one: nothing is ever asked there, and nothing sent. */
+/** The CardDAV server of an account. Its responses may point to other servers, but `fetch` never sends requests there. */
 export class CardDavServer {
   readonly home: URL;
   private readonly fetchAnywhere: typeof fetch;
-  /** The first one: the client then tries other ways, and tells of the last. */
+  /** The first error. `createAccount` goes on with other discovery URLs and reports only the last error. */
   private failure?: Error;
-  /** Counts when there is no other reason: one of the client's ways may lead past the server. */
+  /** A busy status from one discovery URL; thrown only if there is no `failure`. */
   private overload?: Error;
 
   constructor({ serverUrl, username, password }: Access, limits = LIMITS) {
@@ -51,7 +53,7 @@ export class CardDavServer {
   readonly fetch: typeof fetch = async (input, init) => {
     const url = new URL(input instanceof Request ? input.url : input);
     if (!isSameService(this.home, url)) throw this.remember(this.elsewhere(url));
-    // Whoever was silent once would be so at each of the client's attempts.
+    // Do not wait for an unreachable server again at each attempt of `createAccount`.
     if (isLost(this.failure)) throw this.failure;
     try {
       const response = await this.fetchAnywhere(input, init);
@@ -65,7 +67,7 @@ export class CardDavServer {
     }
   };
 
-  /** The addresses of the account's address books, in the server's order. */
+  /** Returns the URLs of the account's address books, in the server's order. */
   async findBooks(): Promise<string[]> {
     let homeUrl = '';
     try {
@@ -79,12 +81,12 @@ export class CardDavServer {
     return this.booksAt(homeUrl, '1');
   }
 
-  /** The typed address as the server spells it, if it is an address book: the user's own one or a colleague's. */
+  /** Returns the URL that the user typed, as the server spells it, or undefined if it is not an address book. */
   async findTypedBook(): Promise<string | undefined> {
-    // Most users type the host alone, which is no address book.
+    // Most users type only the host, which is not an address book.
     if (this.home.pathname === '/') return undefined;
     const [book] = await this.booksAt(this.home.href, '0').catch((error: Error) => {
-      // If the server is only busy, no other book may take the place of the typed one.
+      // If the server is unreachable or busy, the typed address book may exist: do not let another one replace it.
       if (isLost(error) || BUSY.includes(error.cause as number)) throw error;
       return [];
     });
@@ -100,7 +102,10 @@ export class CardDavServer {
       .map(({ href }) => cardUrl(href, url).replace(/\/?$/, '/'));
   }
 
-  /** What a query tells of each thing that the server gives. Anything but a list is a failure: it must never look like an empty one. */
+  /**
+   * Returns the resources that the server lists, with the requested properties. Throws if the response is not a list, because it
+   * must not look like an empty one.
+   */
   async query(url: string, method: 'PROPFIND' | 'REPORT', depth: '0' | '1', body: object): Promise<Found[]> {
     const [[name, content]] = Object.entries(body) as [[string, object]];
     const { davRequest } = await import('tsdav');
@@ -112,7 +117,7 @@ export class CardDavServer {
     const [first] = answers;
     if (!(first?.raw as { multistatus?: object } | undefined)?.multistatus)
       throw this.refusal({ status: first?.status ?? 0, statusText: first?.statusText ?? '' });
-    // For an empty list the client gives one thing without an address.
+    // `davRequest` returns one entry without `href` for an empty list.
     return answers.flatMap(({ href, ok, props }) => (href && ok ? [{ href, props }] : []));
   }
 
@@ -135,7 +140,7 @@ export class CardDavServer {
   }
 }
 
-/** One spelling for an address that servers write as a path or whole, with more or fewer escapes. */
+/** Normalizes the URL of a card: servers write it as a path or in full, and escape more or fewer characters. */
 export function cardUrl(href: string, base: string): string {
   const url = new URL(href, base);
   url.pathname = url.pathname.split('/').map(escapedOnce).join('/');

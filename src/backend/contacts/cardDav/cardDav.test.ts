@@ -20,7 +20,7 @@ import { COLLEAGUE, PASSWORD, startRadicale, USER } from './radicale.fixture';
 vi.hoisted(() => vi.stubEnv('VITE_CARDDAV_FILE_LISTING_MARKER', '#files'));
 
 let server: Awaited<ReturnType<typeof startRadicale>>;
-/** The same address book as another device of the user has it. */
+/** The address book as another device of the user sees it. */
 let phone: CardDavBook;
 let account: number;
 
@@ -63,7 +63,7 @@ async function onPhone(name: string, ...lines: string[]): Promise<ServerCard> {
 }
 const cardsOnServer = async (): Promise<ServerCard[]> =>
   phone.read((await phone.list()).map(({ url }) => url));
-/** The server lists cards in no order. */
+/** Sorted, because the server lists cards in no order. */
 const stored = (): LocalContact[] =>
   dataBase.getAllCardDavContactsAsLdapContacts().sort((a, b) => (a.name ?? '').localeCompare(b.name ?? ''));
 const names = () => stored().map(({ name }) => name);
@@ -94,7 +94,7 @@ it('keeps both sides alike, and each side what only it knows', async () => {
     { name: 'Ольга' },
   ]);
 
-  // Two edits in a row: the second one knows the mark that the first one left.
+  // The second edit needs the ETag that the first one has stored.
   const [{ id }] = stored() as [{ id: string }, LocalContact];
   expect(await save({ id: `${id}.cardDav`, surname: 'Петрова', cityNumber: '' })).toBe(Number(id));
   await save({ id: `${id}.cardDav`, note: 'важно', organizationUnit: 'Закупки' });
@@ -112,14 +112,14 @@ it('keeps both sides alike, and each side what only it knows', async () => {
     ]),
   );
   expect(lines).not.toContain(' TEL ');
-  // A file that the user exports has all of it, too.
+  // An exported file also has the fields that the window does not show.
   expect((await cardOfContact(`${id}.cardDav`)).map(textOf)).toContain(`data:image/jpeg;base64,${PHOTO}`);
   expect(getContactPhoto(`${id}.cardDav`)).toBe(`data:image/jpeg;base64,${PHOTO}`);
   await phone.replace({ ...changed!, vCard: changed!.vCard.replace(';Закупки', '') });
   await download();
   expect(stored()[0]).not.toHaveProperty('organizationUnit');
 
-  // Contacts without a name are common, and a server refuses them.
+  // Contacts without a name are common, but the server rejects cards without one.
   const created = await save({ email: 'kate@x.ru', emailArr: [{ value: 'kate@x.ru' }] });
   const copy = await save({ ...stored().find((one) => one.id === String(created)), id: undefined });
   expect([await cardsOnServer(), new Set([created, copy])].map((all) => [...all].length)).toEqual([4, 2]);
@@ -138,7 +138,7 @@ it('stores a new contact once, though the answer of the server was lost, and kee
   const contact = { UID: 'form-1', name: 'Анна', cityNumber: '+7 (495) 100-00-01', extension: '987' };
   const order = { addrBookId: account, editMode: false, isOwnId: true };
   await contactFunctions.saveCardDavContact({ contact, ...order });
-  // This computer has heard nothing of it.
+  // The response was lost, so the contact is not stored here.
   dataBase.run('DELETE FROM CardDavContact');
   await contactFunctions.saveCardDavContact({ contact: { ...contact, title: 'Инженер' }, ...order });
   const [card, ...others] = await cardsOnServer();
@@ -155,7 +155,7 @@ it('stores a new contact once, though the answer of the server was lost, and kee
   await download();
   expect(stored()[0]).not.toHaveProperty('extension');
 
-  // A download may be quicker than the answer.
+  // A sync stores the card before `create` returns.
   vi.spyOn(CardDavBook.prototype, 'findNew').mockImplementationOnce(async () => {
     await download();
     return undefined;
@@ -187,16 +187,16 @@ it('lets nobody overwrite or delete what was changed elsewhere meanwhile', async
   expect(names()).toEqual(['Анюта']);
   expect(await remove(anna)).toEqual({ result: true });
 
-  // It has been deleted here: the window then stores the whole form as a new contact.
+  // The row is deleted: with 0, the window saves the whole form as a new contact.
   expect(await save({ id: '99.cardDav', title: 'Инженер' })).toBe(0);
-  // What one device has deleted while the user was editing it is wanted after all.
+  // If another device deletes a contact while the user is editing it, saving creates it again.
   const kate = await onPhone('Катя');
   await download();
   await phone.remove(kate);
   await save({ id: stored()[0]!.id, name: 'Катерина' });
   expect((await cardsOnServer()).map((one) => /FN:(.*)\r/.exec(one.vCard)![1])).toEqual(['Катерина']);
 
-  // Also while a download finds it gone.
+  // The same if the user saves it during a download that finds it deleted.
   await phone.remove((await cardsOnServer())[0]!);
   const book = await CardDavBook.open(anAccount());
   const listed = await book.list();
@@ -231,7 +231,7 @@ it('keeps a certificate whose server is silent, and asks for it again next time'
   expect(changed.state).toBe('stored');
   await download();
   expect([hashes(), stored()[0]!.note]).toEqual([[[first!.thumbprint]], 'новая']);
-  // The mark that the server knows still belongs to the card.
+  // Saving still sends the ETag that the server knows.
   await save({ id: stored()[0]!.id, title: 'Инженер' });
 
   answer = second;
@@ -268,7 +268,7 @@ it('goes on with the address book that it knows when another one comes first', a
   await onPhone('Анна');
   await download();
   await server.makeBook('a-new-one');
-  // This server lists them in no order.
+  // The server lists address books in no order, so sort them.
   const { findBooks } = CardDavServer.prototype;
   const listing = vi.spyOn(CardDavServer.prototype, 'findBooks').mockImplementation(async function (
     this: CardDavServer,
@@ -277,13 +277,13 @@ it('goes on with the address book that it knows when another one comes first', a
   });
   await download();
   expect(names()).toEqual(['Анна']);
-  // The same under another name of the server.
+  // The same with another host name of the server.
   dataBase.modifyCardDavAccount({ id: account, serverUrl: server.url.replace('127.0.0.1', 'localhost') });
   await download();
   expect(names()).toEqual(['Анна']);
   listing.mockRestore();
 
-  // Unless the user has typed the address of that one.
+  // If the user types the URL of the other address book, that one is used.
   for (const end of ['', '/']) {
     dataBase.modifyCardDavAccount({ id: account, serverUrl: `${server.url}/${USER}/a-new-one${end}` });
     await save({ name: `Борис${end}` });
@@ -344,7 +344,7 @@ it.each([
   const before = stored()[0]!;
   for (const table of ['CardDavContact', 'CardDavAddressBook'])
     dataBase.run(`UPDATE ${table} SET url = replace(url, ?, ?)`, now || server.url, then);
-  // They did not read all of a card.
+  // Earlier versions did not read all fields of a card.
   const older = { organizationUnit: 'Цех 5', isInTheBasket: 1 };
   dataBase.run(
     `UPDATE CardDavContact SET organizationUnit = @organizationUnit, isInTheBasket = @isInTheBasket,
@@ -376,7 +376,7 @@ it('keeps certificates and units in the card of a contact that an earlier versio
   );
   const [{ id }] = stored() as [{ id: string }];
   const added = { hash: second!.thumbprint, x509: text(second), category: 'CONTACTS' };
-  // Before the first download.
+  // Save before the first download.
   await save({ id: `${id}.cardDav`, title: 'Инженер', certificates: [added] as never });
   await download();
   const hashes = () => stored().map(({ certificates }) => certificates!.map(({ hash }) => hash).sort());
@@ -386,13 +386,13 @@ it('keeps certificates and units in the card of a contact that an earlier versio
   await download();
   expect(hashes()).toEqual([[second!.thumbprint]]);
 
-  // The same where the certificate stands elsewhere.
+  // The same with a certificate that the card only links to.
   const host = await serve((_, response) => response.end(Buffer.from(first!.export(DataFormat.DER))));
   await onPhone('Ольга', `KEY:${host}/olga.cer`);
   await download();
   dataBase.run('UPDATE CardDavContact SET certificates = NULL');
   const { id: olga } = stored()[1]!;
-  // Two processes of such a version could store a card at once.
+  // Two processes of an earlier version could store the same card twice.
   const storeTwice = () =>
     dataBase.run(
       `INSERT INTO CardDavContact (cdAccountId, url, name, isInTheBasket)
@@ -403,7 +403,7 @@ it('keeps certificates and units in the card of a contact that an earlier versio
   await download();
   expect(names()).toEqual(['Анна', 'Ольга']);
   expect(hashes()[1]).toEqual([first!.thumbprint]);
-  // Somebody has put one of both into the basket.
+  // One of the two rows is in the basket.
   dataBase.run('UPDATE CardDavContact SET isInTheBasket = 1');
   storeTwice();
   await download();
@@ -438,7 +438,7 @@ it('goes on with the contacts of a server that has moved, and keeps what only th
   dataBase.run(`UPDATE CardDavContact SET url = replace(url, '/book/', '/earlier/')`);
   await download();
   expect(stored()).toEqual(before);
-  // An account that only sends hears of nothing by a download.
+  // An account that only uploads never downloads the new URLs.
   const serverUrl = server.url.replace('127.0.0.1', 'localhost');
   dataBase.modifyCardDavAccount({ id: account, serverUrl, syncOrder: SyncOrder.upLoad });
   await save({ id: before[0]!.id, title: 'Инженер' });
@@ -449,7 +449,7 @@ it('goes on with the contacts of a server that has moved, and keeps what only th
 it('gives nobody what belongs to another with the same identifier, or with the same address on another server', async () => {
   const { query } = CardDavServer.prototype;
   let [order, olga] = [1, 'Ольга'];
-  // A server that knows no other identifier, and no other mark.
+  // All cards have the same UID and the same ETag.
   const asking = vi.spyOn(CardDavServer.prototype, 'query').mockImplementation(async function (
     this: CardDavServer,
     ...question
@@ -486,7 +486,7 @@ const passOn = (request: IncomingMessage, response: ServerResponse) => {
   );
 };
 
-/** The same server, some of whose answers are others. */
+/** The same server, but `answer` may replace its responses. */
 const serverWith = (answer: (request: IncomingMessage) => Promise<string | undefined> | undefined) =>
   serve(async (request, response) => {
     const other = await answer(request);
@@ -575,7 +575,7 @@ it('deletes contacts side by side, and asks again where that is too much for the
   expect(await remove(...stored().map(({ id }) => `${id}.cardDav`))).toEqual({ result: true });
   expect([most, stored(), await phone.list()]).toEqual([3, [], []]);
 
-  // What all of them fail with is told once.
+  // Equal errors of several contacts are reported once.
   for (const name of ['Анна', 'Ольга']) await onPhone(name);
   await download();
   dataBase.modifyCardDavAccount({ id: account, syncOrder: SyncOrder.downLoad });
@@ -656,7 +656,7 @@ it('loses no contact to a server that refuses, is silent or points elsewhere, no
   expect(heard).toEqual([]);
   await failsWith({ serverUrl: 'http://127.0.0.1:1' }, 'не принимает соединения');
   await failsWith({ serverUrl: stranger }, 'не принимает имя');
-  // It is asked once, not again at each of the client's attempts.
+  // The server is asked only once, although `createAccount` tries several URLs.
   const patient = new CardDavServer(anAccount({ serverUrl: silent }), { connectMs: 100, silenceMs: 100 });
   await expect(patient.findBooks()).rejects.toThrow('не отвечает');
   expect(connections).toBe(1);

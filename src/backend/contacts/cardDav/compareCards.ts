@@ -6,14 +6,14 @@ interface StoredMark {
   readonly eTag: string | null;
 }
 
-/** What a download has to do. */
+/** Compares the server's cards with the stored ones. */
 export function compareCards(listed: readonly CardMark[], stored: readonly StoredMark[]) {
   const tags = new Map(stored.map(({ url, eTag }) => [url, eTag]));
   const onServer = new Set(listed.map(({ url }) => url));
   return {
-    /** New on the server or changed there. Without a mark only the text tells. */
+    /** Cards that are new or changed on the server. Without an ETag, only the text shows a change, so the card is always read. */
     toRead: listed.filter(({ url, eTag }) => !eTag || tags.get(url) !== eTag),
-    /** A card without an address has never been on the server: this computer alone has it. */
+    /** URLs of stored cards that the server no longer has. A card without a URL was never on the server and stays. */
     gone: new Set(stored.flatMap(({ url }) => (url && !onServer.has(url) ? url : []))),
   };
 }

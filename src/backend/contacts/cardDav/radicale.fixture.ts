@@ -8,7 +8,7 @@ export const USER = 'анна';
 export const PASSWORD = 'пароль: 1';
 export const COLLEAGUE = 'отдел';
 
-/** A CardDAV server on loopback, with one address book. Its users may work with those of one another. */
+/** Starts a CardDAV server on loopback with one address book. Its users can open each other's address books. */
 export async function startRadicale() {
   const folder = mkdtempSync(join(tmpdir(), 'radicale-'));
   writeFileSync(join(folder, 'users'), `${USER}:${PASSWORD}\n${COLLEAGUE}:${PASSWORD}\n`);

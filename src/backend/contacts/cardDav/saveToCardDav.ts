@@ -18,8 +18,8 @@ import type { CardDavBook, ServerCard } from './CardDavBook';
 import { openAccount, storeCards } from './synchronizeFromCardDav';
 
 /**
- * Gives the number of the new contact's row. `isOwnId` tells that its identifier was made for the form that saves it: when the
- * server's answer was lost, the card is there already, and saving once more changes that one.
+ * Returns the row id of the new contact. With `isOwnId`, `contact.UID` was made for the form: if the server's first response was
+ * lost, saving again updates the card instead of adding another.
  */
 export async function saveNewContactToCardDav(
   account: CardDavAccount,
@@ -31,7 +31,7 @@ export async function saveNewContactToCardDav(
   const book = await openAccount(account);
   const card = await (isOwnId ? createOwn(book, person) : create(book, cardOf(person)));
   const info = LdapContactToAddCardDavContactInfo({ ...card, cdAccountId: account.id }, person);
-  // A download at the same moment may have stored it already, without what no card tells.
+  // A sync may have stored the card in the meantime, without the fields that cards do not have.
   const known = dataBase.getCardDavMarks(account.id).find(({ url }) => url === card.url);
   return known ? dataBase.updateCardDavContacInfo(known.id, info) : dataBase.saveCardDavContacInfo(info);
 }
@@ -46,7 +46,7 @@ async function createOwn(book: CardDavBook, person: LocalContact): Promise<Serve
   throw new Error('Ошибка сохранения контакта на сервер');
 }
 
-/** What the record does not name stays as it is. Gives the number of the row, 0 when it has gone meanwhile. */
+/** Fields that `contact` lacks stay as they are. Returns the row id, or 0 if the row is deleted. */
 export async function updateContactToCardDav(
   account: CardDavAccount,
   contact: LocalContact,
@@ -58,12 +58,12 @@ export async function updateContactToCardDav(
   const { url, eTag, vCard, isUnfinished } = dataBase.getCardDavContact(id);
   const edited: LocalContact = { ...before, ...contact };
   const [old = []] = vCard ? readVCards(vCard) : [];
-  // Certificates that the card names by address stay there as addresses: a copy would outlive a renewed certificate.
+  // If the card only links to a certificate, keep the link: a copy would be outdated when the linked certificate is renewed.
   const fetched = fetchedCertificates(old, before.certificates);
   const certificates = withoutCertificates(edited.certificates ?? [], fetched);
-  // A birthday without a year can't be shown by the contact: the user has not taken it out.
+  // True if the user has removed the birthday. A birthday without a year is never shown, so it stays on the card.
   const isBirthdayOut = before.birthday && !edited.birthday;
-  // Nor has he taken out certificates that an earlier version has not shown.
+  // Earlier versions did not show these certificates, so the user cannot have removed them.
   const unseen = unseenCertificates(old, before);
   const merged = [
     ...mergeUnsupportedFieldsFromOldCardToNewCard(
@@ -96,7 +96,7 @@ function unseenCertificates(card: VCard, { certificates }: LocalContact): VCard 
   });
 }
 
-/** A failure leaves the contact where it is, on the server and here. */
+/** If the server rejects the deletion, the contact stays stored here, too. */
 export async function deleteCardDavContact(
   id: number,
   open: typeof openAccount = openAccount,
@@ -104,10 +104,10 @@ export async function deleteCardDavContact(
   const { url, eTag, cdAccountId } = dataBase.getCardDavContact(id);
   const account = dataBase.getCardDavAccount(cdAccountId!);
   if (url) {
-    // The next download would bring the contact back, with whatever certificates the server still has.
+    // If the account only downloads, the next sync would bring the contact back.
     expectWritable(account);
     const book = await open(account);
-    if (!(await book.remove({ url, eTag: eTag ?? '' }))) throw await giveWay(url, { account, book });
+    if (!(await book.remove({ url, eTag: eTag ?? '' }))) throw await conflictError(url, { account, book });
   }
   dataBase.deletCardDavContactsById(id);
 }
@@ -122,7 +122,7 @@ interface Place {
   readonly book: CardDavBook;
 }
 
-/** Servers refuse a card without a name, and phones show an empty number as one more. */
+/** Adds a name if there is none, because servers reject such cards. Leaves out empty phone numbers, which phones would show. */
 function textFor(card: VCard): string {
   const filled = card.filter((one) => one.name !== 'TEL' || textOf(one).trim() !== '');
   if (propertiesOf(card, 'FN').length > 0) return writeVCard(filled);
@@ -133,7 +133,7 @@ function textFor(card: VCard): string {
 async function create(book: CardDavBook, card: VCard): Promise<ServerCard> {
   let sent = await book.create(book.newUrl(), textFor(card));
   if (sent.state === 'taken') {
-    // The contact was copied from one that is there: this is another one from now on.
+    // The server has a card with this UID, because the contact is a copy of another one. Give the copy a UID of its own.
     const others = card.filter(({ name }) => name !== 'UID');
     sent = await book.create(book.newUrl(), textFor([property('UID', uuidv4()), ...others]));
   }
@@ -146,18 +146,20 @@ async function replace(stored: ServerCard, card: VCard, place: Place): Promise<S
   const sent = await book.replace({ ...stored, vCard: textFor(card) });
   if (sent.state === 'stored') return sent.card;
   if (sent.state === 'taken') throw new Error('Ошибка обновления контакта на сервере');
-  // Somebody has deleted what the user is working on: it is wanted after all.
+  // The card was deleted on the server while the user was editing it. Create it again.
   if ((await book.read([stored.url])).length === 0) return create(book, card);
-  throw await giveWay(stored.url, place);
+  throw await conflictError(stored.url, place);
 }
 
-/** Where a card cannot be changed, a new one takes its place. The old one goes last, if the server allows both. */
+/**
+ * Replaces a card on servers that cannot change one. Creates the new card before deleting the old one, if the server allows both.
+ */
 async function putInPlaceOf(stored: ServerCard, card: VCard, place: Place): Promise<ServerCard> {
   const { book } = place;
   const sent = await book.create(book.newUrl(), textFor(card));
   const isRemoved = await book.remove(stored);
   if (sent.state === 'stored') return sent.card;
-  if (!isRemoved) throw await giveWay(stored.url, place);
+  if (!isRemoved) throw await conflictError(stored.url, place);
   try {
     const again = await book.create(book.newUrl(), textFor(card));
     if (again.state === 'stored') return again.card;
@@ -169,8 +171,10 @@ async function putInPlaceOf(stored: ServerCard, card: VCard, place: Place): Prom
   }
 }
 
-/** The card has been changed elsewhere: the user sees what it is now, and then decides. */
-async function giveWay(url: string, { account, book }: Place): Promise<ErrorMsg> {
+/**
+ * For a card that was changed on the server: stores and shows that version, and returns an error that asks the user to check it.
+ */
+async function conflictError(url: string, { account, book }: Place): Promise<ErrorMsg> {
   await storeCards(await book.read([url]), account);
   sendMessageToRenderer('autoSyncCardDav', [{ status: true, changedAddressBooks: [account.id] }]);
   return failure({

@@ -18,7 +18,7 @@ import { compareCards } from './compareCards';
 
 const CARDS_AT_ONCE = 100;
 
-/** Logs in to the address book that the account works with. */
+/** Logs in and opens the address book that the account uses. */
 export async function openAccount(account: CardDavAccount): Promise<CardDavBook> {
   const known = dataBase.getCardDavAddressBook(account.id).map(({ url }) => url);
   const marker = CARDDAV_FILE_LISTING_MARKER;
@@ -30,8 +30,8 @@ export async function openAccount(account: CardDavAccount): Promise<CardDavBook>
 }
 
 /**
- * Brings the stored contacts of an account to the state of its server. Only a server that gives its whole list takes
- * any away, and they go last: whatever stops a download, no contact is lost by it.
+ * Downloads the changes of an account from its server. Contacts that the server no longer has are deleted last, and only after a
+ * complete list, so that an interrupted download loses none.
  */
 export async function synchronizeFromCardDav(
   account: CardDavAccount,
@@ -42,7 +42,7 @@ export async function synchronizeFromCardDav(
     if (isStillThere(account)) dataBase.setCardDavSyncFailFlag(account.id, false);
     return result;
   } catch (error) {
-    // Whoever has left the server meanwhile has nothing to hear of it.
+    // Ignore the error if the user has deleted the account or set another server during the download.
     if (!isStillThere(account)) return { status: true, changedAddressBooks: [] };
     dataBase.setCardDavSyncFailFlag(account.id, true);
     throw error;
@@ -51,7 +51,7 @@ export async function synchronizeFromCardDav(
 
 async function download(account: CardDavAccount, open: typeof openAccount): Promise<CardDavSyncResult> {
   const book = await open(account);
-  // Before the list is asked for: what is stored from now on may not be in it yet.
+  // Read this before the server's list: a contact that is saved in between would look deleted on the server.
   const stored = dataBase.getCardDavMarks(account.id);
   const { toRead, gone } = compareCards(await book.list(), stored);
   const urls = toRead.filter(({ url, eTag }) => !eTag || passedOver.get(url) !== eTag).map(({ url }) => url);
@@ -61,7 +61,7 @@ async function download(account: CardDavAccount, open: typeof openAccount): Prom
     if (await storeCards(cards, account, gone)) isChanged = true;
   }
   dataBase.transaction(() => {
-    // A contact that the user has saved meanwhile has another card.
+    // Read the URLs again, because a contact that the user has saved during the download has a new card.
     for (const { id, url } of dataBase.getCardDavMarks(account.id))
       if (gone.has(url)) dataBase.deletCardDavContactsById(id);
   });
@@ -69,8 +69,8 @@ async function download(account: CardDavAccount, open: typeof openAccount): Prom
 }
 
 /**
- * Stores cards that came from the server; tells whether any was new. Where a server has moved, somebody whose address is `gone` is
- * known by his identifier: a new contact would lose what only this computer knows of him.
+ * Stores cards from the server. Returns whether any was new or changed. After a move of the server, contacts with a URL in `gone`
+ * are found by UID, so that they keep the fields that cards do not have.
  */
 export async function storeCards(
   cards: readonly ServerCard[],
@@ -87,7 +87,7 @@ export async function storeCards(
     const marks = dataBase.getCardDavMarks(account.id);
     const stored = new Map(marks.map(({ url, id }) => [url, id]));
     const moved = new Map<string, number>();
-    // An identifier that two people bear tells neither: one would get what is known of the other.
+    // Use 0 if several contacts have the same UID, because any of them may have moved.
     for (const { url, UID, id } of marks) if (UID) moved.set(UID, gone.has(url) && !moved.has(UID) ? id : 0);
     people.forEach(({ info: { url } }, index) => {
       const UID = contacts[index]!.contact.UID ?? '';
@@ -112,13 +112,16 @@ export async function storeCards(
   });
 }
 
-/** The user may have removed the account meanwhile, or set another server, whose contacts are here by now. */
+/** False if the user has deleted the account or set another server during the download. */
 const isStillThere = ({ id, serverUrl, username }: CardDavAccount): boolean =>
   dataBase
     .getCardDavAccounts()
     .some((now) => now.id === id && now.serverUrl === serverUrl && now.username === username);
 
-/** Earlier versions have kept a unit here alone. One that the card named until now has been taken out of it. */
+/**
+ * Clears the unit if the old card had one and the new card has none. Units that were never on the card, as in earlier versions,
+ * stay.
+ */
 function withUnit(contact: LocalContact, id: number | undefined): LocalContact {
   if (contact.organizationUnit || !id) return contact;
   const { vCard } = dataBase.getCardDavContact(id);
@@ -126,7 +129,10 @@ function withUnit(contact: LocalContact, id: number | undefined): LocalContact {
   return organizationOf(before).organizationUnit ? { ...contact, organizationUnit: '' } : contact;
 }
 
-/** Cards tell all phones alike, and no extension: the number that was the landline stays it, and one that has gone takes both. */
+/**
+ * Cards do not mark the landline, so it is the number that was the landline before. If the card no longer has this number,
+ * landline and extension are cleared.
+ */
 function withLandline(contact: LocalContact, id: number | undefined): LocalContact {
   const { cityNumber } = (id && dataBase.getCardDavContactAsLdapContact(id)) || {};
   const digits = phoneDigits(cityNumber ?? '');
@@ -138,7 +144,7 @@ function withLandline(contact: LocalContact, id: number | undefined): LocalConta
     : { ...contact, cityNumber: '', extension: '' };
 }
 
-/** Those that came from addresses which do not answer now. */
+/** Returns the stored certificates of a contact that came from links in its card, if any of these links is in `unread`. */
 function certificatesBefore(id: number | undefined, unread: readonly string[]): readonly PkiItem[] {
   if (!id) return [];
   const [card = []] = readVCards(dataBase.getCardDavContact(id).vCard ?? '');
@@ -146,7 +152,7 @@ function certificatesBefore(id: number | undefined, unread: readonly string[]): 
   return fetchedCertificates(card, dataBase.getCardDavContactAsLdapContact(id)?.certificates);
 }
 
-/** Groups and damaged cards, by address and mark: each is read and told of once, not at every download. */
+/** ETags of groups and unreadable cards, by URL. They are skipped until they change, instead of being reported at each sync. */
 const passedOver = new Map<string, string>();
 
 function personOf({ url, eTag, vCard }: ServerCard, { name }: CardDavAccount): VCard | undefined {

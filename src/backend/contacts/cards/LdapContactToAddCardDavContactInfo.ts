@@ -1,7 +1,7 @@
 import { storedBirthday } from '../../../shared/contacts/birthday';
 import type { CardDavCardInfo, CardDavContact, LocalContact } from '../../../types/contacts';
 
-/** A server's card and the contact that it tells of, as they are stored together. */
+/** Combines a server's card and its contact into the record that is stored. */
 export function LdapContactToAddCardDavContactInfo(
   info: CardDavCardInfo,
   contact: LocalContact,

@@ -7,14 +7,14 @@ import { certificateFetcher, readCertificates } from './readCertificates';
 
 interface ReadContact {
   readonly contact: LocalContact;
-  /** Addresses of certificates that did not answer. */
+  /** URLs of certificates that could not be downloaded. */
   readonly unread: readonly string[];
 }
 
-/** How many cards are read before others get their turn. */
+/** Number of cards that are read before other tasks of the process can run. */
 const AT_ONCE = 100;
 
-/** The contacts of cards, in their order. Groups are cards too: the caller takes them out first. */
+/** Converts cards to contacts, in the same order. The caller removes group cards first. */
 export async function readContacts(cards: readonly VCard[]): Promise<ReadContact[]> {
   const fetchCertificate = certificateFetcher();
   const read = async (card: VCard): Promise<ReadContact> => {
@@ -25,7 +25,7 @@ export async function readContacts(cards: readonly VCard[]): Promise<ReadContact
   for (const [index, card] of cards.entries()) {
     if (index % AT_ONCE === AT_ONCE - 1) await nextTurn();
     const contact = read(card);
-    // The failure of this contact is met below, where all are waited for.
+    // Avoids an unhandled rejection. `Promise.all` below reports the error.
     contact.catch(() => {});
     contacts.push(contact);
   }
@@ -37,12 +37,12 @@ export const convertVcardToLocalContacts = async (cards: readonly VCard[]): Prom
 
 type Name = 'surname' | 'name' | 'middleName';
 
-/** Of a contact, what no card tells; its certificates are read apart. */
-type Untold =
+/** Fields that cards do not have, and certificates, which are read separately. */
+type NotInCard =
   'id' | 'type' | 'adressBookId' | 'number' | 'cityNumber' | 'extension' | 'x509' | 'certificates';
 
-type Told = Pick<LocalContact, Name> & {
-  readonly [Field in Exclude<keyof LocalContact, Name | Untold>]-?: LocalContact[Field] | undefined;
+type FromCard = Pick<LocalContact, Name> & {
+  readonly [Field in Exclude<keyof LocalContact, Name | NotInCard>]-?: LocalContact[Field] | undefined;
 };
 
 function contactOf(card: VCard): LocalContact {
@@ -55,7 +55,7 @@ function contactOf(card: VCard): LocalContact {
 
   const emails = textsOf('EMAIL');
   const [address] = propertiesOf(card, 'ADR').map(componentsOf);
-  const contact: Told = {
+  const contact: FromCard = {
     UID: uidOf(card),
     ...namesOf(card, first('FN') ?? emails[0]?.replace(/@.*/s, '')),
     email: emails[0],
@@ -81,16 +81,16 @@ function namesOf(card: VCard, otherName: string | undefined): Pick<LocalContact,
   return surname || name || middleName ? { surname, name, middleName } : { name: otherName };
 }
 
-/** Version 4.0 can write a number as an address: "tel:+7-495-123-45-67". */
+/** vCard 4.0 allows a phone number as a URI: "tel:+7-495-123-45-67". */
 export const phoneNumber = (text: string): string => text.replace(/^tel:/i, '');
 
-/** Midnight of that day; nothing for a date that is not whole or does not exist. */
+/** Returns midnight of the birthday in local time, or undefined if the date is incomplete or does not exist. */
 function birthdayOf(card: VCard): Date | undefined {
   const [birthday] = propertiesOf(card, 'BDAY');
   const [year, month, day] = (/^\s*(\d{4})-?(\d\d)-?(\d\d)/.exec(birthday?.value ?? '') ?? [])
     .slice(1)
     .map(Number);
-  // Some phones know a birthday without its year, and write one that they name so.
+  // Some phones write a placeholder year for a birthday without a year, and name it in this parameter.
   if (!year || !month || birthday!.parameters['X-APPLE-OMIT-YEAR']?.includes(String(year))) return undefined;
   const date = new Date(year, month - 1, day);
   return date.getMonth() === month - 1 ? date : undefined;

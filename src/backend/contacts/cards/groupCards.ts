@@ -1,10 +1,10 @@
 import { property, propertiesOf, textOf, type VCard } from '../../../../platform/vcard/VCard';
 
-/** Some address books write 3.0 cards, which know no groups, with names of their own. */
+/** vCard 3.0 has no groups, so some address books use their own properties for them. */
 const KINDS = ['KIND', 'X-ADDRESSBOOKSERVER-KIND'];
 const MEMBERS = ['MEMBER', 'X-ADDRESSBOOKSERVER-MEMBER'];
 
-/** A group of contacts is a card of its own, which names its members by their UIDs. */
+/** Whether the card is a group. Such a card lists the UIDs of its members. */
 export const isGroupCard = (card: VCard): boolean =>
   card.some((one) => KINDS.includes(one.name) && textOf(one).toLowerCase() === 'group');
 
@@ -15,7 +15,7 @@ export const groupCard = (UID: string, name: string, members: readonly string[])
   ...members.map((member) => property('MEMBER', `urn:uuid:${member}`)),
 ];
 
-/** What stands behind "urn:uuid:", or the whole of another UID. */
+/** Removes the prefix "urn:uuid:". */
 const bareUid = (text: string): string => text.slice(text.lastIndexOf(':') + 1);
 
 export const membersOf = (card: VCard): string[] =>

@@ -4,14 +4,17 @@ import { splitExtension } from '../../../shared/contacts/phoneDigits';
 import type { LocalContact } from '../../../types/contacts';
 import { phoneNumber } from './convertVcardToLocalContacts';
 
-/** Marks the number of an office among the phones of a card in a file. */
+/** Parameter that marks the landline among the phone numbers of an exported card. */
 export const LANDLINE = { 'X-LANDLINE': ['1'] };
 
-/** In one line. Inside a firm people may be known by their extensions alone. */
+/** Returns landline and extension as one text. Either may be missing: colleagues may only have an extension. */
 export const landlineOf = ({ cityNumber, extension }: LocalContact): string =>
   [cityNumber === EMPTY_PHONE ? '' : cityNumber, extension && `вн. ${extension}`].filter(Boolean).join(' ');
 
-/** The contact of a card from a file with its landline apart. A number with an extension leads to an office, too. */
+/**
+ * Moves the landline of an imported contact from `mobileNumber` to its own fields. It is the marked number, or else the first one
+ * with an extension.
+ */
 export function takeLandline(contact: LocalContact, card: VCard): LocalContact {
   const phones = contact.mobileNumber ?? [];
   const marked = propertiesOf(card, 'TEL').find(({ parameters }) => 'X-LANDLINE' in parameters);

@@ -8,16 +8,16 @@ import { textOf } from '../../crypto/pkiItems';
 import { certStore } from '../../singletons';
 import { organizationProperty } from './organization';
 
-/** Cards of version 4.0, in the order of the contacts. */
+/** Returns vCard 4.0 texts, in the order of the contacts. */
 export const localContactsTovCard = (contacts: readonly LocalContact[]): string[] =>
   contacts.map((contact) => writeVCard(cardOf(contact)));
 
-/** Fields that stand in the property of another one, and those that no card tells. */
+/** Fields that are written as part of another field's property, and fields that cards do not have. */
 type Within =
   | ('name' | 'middleName' | 'city' | 'region' | 'postIndex' | 'organizationUnit' | 'cityNumber' | 'email')
   | ('id' | 'type' | 'adressBookId' | 'isInTheBasket' | 'extension' | 'number' | 'x509');
 
-/** Each of these fields writes properties of its own into a card. */
+/** Fields that have their own vCard properties. */
 export type FieldOfCard = Exclude<keyof LocalContact, Within>;
 
 export function cardOf(contact: LocalContact): VCard {
@@ -38,7 +38,7 @@ export function cardOf(contact: LocalContact): VCard {
     note: filled('NOTE', contact.note),
     photo: filled('PHOTO', contact.photo),
     certificates: (contact.certificates ?? [])
-      .filter(isAtHand)
+      .filter(hasText)
       .map((item) => property('KEY', `data:application/pkix-cert;base64,${certificateText(item)}`)),
   };
   return Object.values(properties).flat();
@@ -47,7 +47,7 @@ export function cardOf(contact: LocalContact): VCard {
 const filled = (name: string, text: string | null | undefined): VCard =>
   text?.trim() ? [property(name, text.trim())] : [];
 
-/** The number of the office comes last; a contact that has a place for one keeps it, even while it is empty. */
+/** Returns the mobile numbers, then the landline. An empty landline is included, unless the contact lacks the field. */
 function phonesOf({ mobileNumber, cityNumber }: LocalContact): string[] {
   const office = cityNumber === undefined ? [] : [cityNumber ?? ''];
   return [...(mobileNumber ?? []).map(({ value }) => value), ...office].filter(
@@ -56,12 +56,12 @@ function phonesOf({ mobileNumber, cityNumber }: LocalContact): string[] {
 }
 
 /**
- * Earlier versions have put certificates on cards without their text. Of those that have left the store since nothing is left to be
- * written, and that keeps nobody from exporting his contacts.
+ * Whether the certificate's text is available. Contacts of earlier versions may only have the hash of a certificate that is no
+ * longer in the store. It is left out, or else the export would fail.
  */
-const isAtHand = ({ x509, hash }: PkiItem): boolean =>
+const hasText = ({ x509, hash }: PkiItem): boolean =>
   Boolean(x509 || (hash && certStore.find({ type: ['CERTIFICATE'], hash }).length > 0));
 
-/** Without marker lines and breaks, as it can stand in an address. */
+/** Returns the certificate in Base64, without PEM header lines and line breaks. */
 const certificateText = (item: PkiItem): string =>
   item.x509 ? item.x509.replace(/-----[^-]*-----|\s/g, '') : textOf(certStore.getCertificate(item));

@@ -12,8 +12,8 @@ import { organizationOf } from './organization';
 import { certificateIn } from './readCertificates';
 
 /**
- * The card that replaces one on a server. A contact shows only a part of its card: what it does not show stays as it
- * was, and so does what was shown and not changed, with its kind ("home") and its place.
+ * Returns the card that replaces `oldCard` on the server. Properties that the contact does not show, or that the user has not
+ * changed, stay as they were, including parameters such as TYPE=HOME.
  */
 export function mergeUnsupportedFieldsFromOldCardToNewCard(newCard: VCard, oldCard: VCard): VCard {
   const shown = oldCard.filter((one) => isShown(one, oldCard));
@@ -23,7 +23,7 @@ export function mergeUnsupportedFieldsFromOldCardToNewCard(newCard: VCard, oldCa
     ...newCard.map((one) => {
       const before = shown.find(({ name }) => name === one.name);
       if (before && (one.name === 'UID' || (one.name === 'FN' && isNameKept))) return before;
-      // A number may stand there twice, for the telephone and for the fax.
+      // The same number may occur twice, for phone and fax, so each old property is used only once.
       const kept = [...left].find((old) => isSame(old, one));
       if (kept) left.delete(kept);
       return kept ?? corrected(one, newCard, shown) ?? withHiddenParts(one, before);
@@ -32,7 +32,10 @@ export function mergeUnsupportedFieldsFromOldCardToNewCard(newCard: VCard, oldCa
   ];
 }
 
-/** Which properties of each name a contact shows. A `single` one may be unreadable: it stays until there is a new one. */
+/**
+ * Which properties of a name the contact shows. A `single` property may be unreadable, so the old one is kept until there is a
+ * new one.
+ */
 type Shown = 'all' | 'first' | 'certificates' | 'single';
 
 const PROPERTIES: Readonly<Record<FieldOfCard, Readonly<Record<string, Shown>>>> = {
@@ -59,13 +62,16 @@ function isShown(one: VCardProperty, card: VCard): boolean {
 const isReplaced = ({ name }: VCardProperty, newCard: VCard): boolean =>
   SHOWN.get(name) === 'single' && propertiesOf(newCard, name).length > 0;
 
-/** Which parts of a structured value a contact shows. */
+/** Indexes of the parts of a structured value that a contact shows. */
 const SHOWN_PARTS: Readonly<Record<string, readonly number[]>> = { N: [0, 1, 2], ADR: [2, 3, 4, 5] };
 
 const isSame = (old: VCardProperty, one: VCardProperty): boolean =>
   old.name === one.name && (meaningOf(old) === meaningOf(one) || hasUnitsInName(old, one));
 
-/** Contacts of earlier versions have the units within the name of the firm, "Завод;Продажи", until their cards are read again. */
+/**
+ * Earlier versions stored the units in the company name, as in "Завод;Продажи". Such contacts stay so until their cards are read
+ * again.
+ */
 const hasUnitsInName = (old: VCardProperty, one: VCardProperty): boolean =>
   one.name === 'ORG' && textOf(one) === componentsOf(old).join(';') && componentsOf(one).length === 1;
 
@@ -78,19 +84,19 @@ function meaningOf(one: VCardProperty): string {
   return one.name === 'ORG' ? JSON.stringify(organizationOf([one])) : text;
 }
 
-/** A number or address that was corrected in its place is still the one at work, and what names it stands beside it. */
+/** If the user has edited a phone number or e-mail address in place, the new value keeps the type and label of the old one. */
 function corrected(one: VCardProperty, newCard: VCard, shown: VCard): VCardProperty | undefined {
   if (one.name !== 'TEL' && one.name !== 'EMAIL') return undefined;
   const now = propertiesOf(newCard, one.name);
   const then = propertiesOf(shown, one.name);
   const old = now.length === then.length ? then[now.indexOf(one)] : undefined;
   if (!old || now.some((other) => isSame(old, other))) return undefined;
-  // It may have been an address: "tel:+7-495-123-45-67".
+  // Drop the type of the old value, which may have been a URI: "tel:+7-495-123-45-67".
   const { VALUE: _, ...parameters } = old.parameters;
   return { ...old, parameters, value: one.value };
 }
 
-/** A changed surname leaves the title before the name, a changed street the country. */
+/** Keeps the parts that the contact does not show, such as the title in a name or the country in an address. */
 function withHiddenParts(one: VCardProperty, before: VCardProperty | undefined): VCardProperty {
   const parts = SHOWN_PARTS[one.name];
   if (!parts || !before) return one;

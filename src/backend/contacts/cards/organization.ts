@@ -1,7 +1,7 @@
 import { componentsOf, propertiesOf, structured, type VCard } from '../../../../platform/vcard/VCard';
 import type { LocalContact } from '../../../types/contacts';
 
-/** A card names the units of an organisation from the largest down; a contact has one field for them. */
+/** Separates the units of an organization in `organizationUnit`. A card lists them one by one, the largest first. */
 const BETWEEN_UNITS = ' / ';
 
 export function organizationOf(card: VCard): Record<'organization' | 'organizationUnit', string | undefined> {

@@ -7,7 +7,7 @@ import { limitConcurrency } from '../../concurrency';
 
 type Certificate = pki.Certificate;
 
-/** Needs no certificate store: a contact does not lose its certificate because the store is out of order. */
+/** Parses a certificate without the certificate store, so that contacts keep their certificates if the store cannot be opened. */
 function read(bytes: Uint8Array): Certificate | undefined {
   try {
     return pki.Certificate.import(bytes, DataFormat.DER);
@@ -16,7 +16,7 @@ function read(bytes: Uint8Array): Certificate | undefined {
   }
 }
 
-/** The certificate that stands in the card itself; other keys, such as those of PGP, are none. */
+/** Returns the certificate that a KEY property contains, or undefined for other keys, such as PGP keys. */
 export function certificateIn(key: VCardProperty): Certificate | undefined {
   const [, base64] = /^data:[^,]*base64,([^,]*)/i.exec(textOf(key)) ?? [];
   return base64 ? read(Buffer.from(base64, 'base64')) : undefined;
@@ -25,10 +25,13 @@ export function certificateIn(key: VCardProperty): Certificate | undefined {
 const LIMITS = { connectMs: 5000, silenceMs: 10_000, timeoutMs: 30_000, maxBytes: 1024 * 1024 };
 const AT_ONCE = 8;
 
-/** Nothing when there is no certificate under the address; "unread" when that could not be found out. */
+/** Undefined if there is no certificate at the URL, "unread" if the download failed. */
 type Fetched = Certificate | 'unread' | undefined;
 
-/** What gets the certificates that cards name by their addresses. A server that was silent once is not asked again. */
+/**
+ * Returns a function that downloads the certificates that cards link to. After a failed connection it does not ask the same
+ * server again.
+ */
 export function certificateFetcher(): (url: string) => Promise<Fetched> {
   const silent = new Set<string>();
   return limitConcurrency(AT_ONCE, async (url: string) => {
@@ -45,7 +48,7 @@ export function certificateFetcher(): (url: string) => Promise<Fetched> {
   });
 }
 
-/** Where the certificate stands that a card names by its address. */
+/** Returns the URL if the KEY property is a link to a certificate. */
 function addressOf(key: VCardProperty): string | undefined {
   const text = textOf(key).trim();
   return /^https?:\/\//i.test(text) ? text : undefined;
@@ -54,7 +57,7 @@ function addressOf(key: VCardProperty): string | undefined {
 export const certificateAddresses = (card: VCard): string[] =>
   propertiesOf(card, 'KEY').flatMap((key) => addressOf(key) ?? []);
 
-/** Those of a contact that came from addresses in its card. */
+/** Returns the contact's certificates that were downloaded from links in its card. */
 export function fetchedCertificates(
   card: VCard,
   certificates: readonly PkiItem[] | null | undefined,
@@ -64,7 +67,7 @@ export function fetchedCertificates(
   return (certificates ?? []).filter(({ hash }) => !inCard.has(hash));
 }
 
-/** Each once. What is no certificate is left out; `unread` are the addresses that did not answer. */
+/** Returns the card's certificates without duplicates. `unread` lists the URLs whose download failed. */
 export async function readCertificates(
   card: VCard,
   fetchCertificate: (url: string) => Promise<Fetched>,

@@ -7,14 +7,14 @@ import { joinAnswers } from './joinAnswers';
 import { numberIn } from './numberIn';
 
 const CONNECT_MS = 10_000;
-/** What a server may need besides the time that it has for a search. */
-const SPARE_MS = 2000;
+/** Added to the time limit of a search, so that the client does not give up before the server. */
+const EXTRA_WAIT_MS = 2000;
 const DEFAULT_SEARCH_S = 10;
-/** Of a list that the server cuts, the last page is lost: pages are small. */
+/** Small, because the last page is lost if the server stops at one of its limits. */
 const PAGE_SIZE = 100;
 const MOST_ENTRIES = 2 ** 31 - 1;
 
-/** RFC 4511, 4.1.9 */
+/** LDAP result codes (RFC 4511, 4.1.9). */
 const CODES = {
   timeLimit: 3,
   sizeLimit: 4,
@@ -32,11 +32,13 @@ const LIMITS: readonly number[] = [CODES.timeLimit, CODES.sizeLimit, CODES.admin
 const codeOf = (error: unknown): number | undefined =>
   error instanceof ResultCodeError ? error.code : undefined;
 
-/** The server understands the question and does not answer it: it cannot search by this attribute. */
+/** Whether the server cannot search by an attribute of the filter. */
 export const isRefusedFilter = ({ cause }: Error): boolean =>
   [CODES.undefinedType, CODES.inappropriateMatching, CODES.unwilling].includes(codeOf(cause)!);
 
-/** Asked again and again with a wrong password, many servers lock the whole account of a person. */
+/**
+ * Whether the server rejected the user name or password. Do not retry soon: many servers lock the account after several attempts.
+ */
 export const isRefusedLogin = (error: unknown): boolean =>
   codeOf((error as Partial<Error>).cause) === CODES.credentials;
 
@@ -44,33 +46,33 @@ export interface Question {
   readonly base: string;
   readonly filter: string;
   readonly attributes: readonly string[];
-  /** The most entries that are wanted; 0 for all. */
+  /** Maximum number of entries; 0 for all. */
   readonly limit: number;
 }
 
 export interface Page {
   readonly entries: readonly Entry[];
-  /** There are more that the server does not give, or that are not wanted. */
+  /** True if there are more entries than the server or `limit` allows. */
   readonly isCut: boolean;
 }
 
-/** On these nobody listens for anything but TLS. */
+/** Standard LDAP ports that only accept TLS. */
 const TLS_PORTS = ['636', '3269'];
-const OPEN_PORTS = ['389', '3268'];
+const PLAIN_PORTS = ['389', '3268'];
 
-/** Where the profile's server is: its form has name and port apart, and a whole address is good as well. */
+/** Returns the URL of the profile's server. `serverUrl` may be a host name, with the port in `port`, or a whole URL. */
 export function directoryUrl({ serverUrl, port }: Pick<LdapProfile, 'serverUrl' | 'port'>): string {
   const typed = decodeURI(serverUrl?.trim() ?? '').replace(/\/+$/, '');
   const [, scheme, host, ownPort] = /^(?:(ldaps?):\/\/)?(.+?)(?::(\d+))?$/i.exec(typed) ?? [];
   if (!host) throw new Error('Не указан адрес сервера LDAP');
   const typedPort = ownPort ?? String(numberIn(port) || '');
   const isProtected = /s$/i.test(scheme ?? '') || TLS_PORTS.includes(typedPort);
-  // Earlier versions have taken no notice of the port beside a whole address: "ldaps://dc.ru" has worked for years, with 389 beside it.
-  const number = isProtected && !ownPort && OPEN_PORTS.includes(typedPort) ? '' : typedPort;
+  // Earlier versions ignored `port` if `serverUrl` was a whole URL, so a stored profile may have "ldaps://dc.ru" with port 389.
+  const number = isProtected && !ownPort && PLAIN_PORTS.includes(typedPort) ? '' : typedPort;
   return `${isProtected ? 'ldaps' : 'ldap'}://${host}:${number || (isProtected ? 636 : 389)}`;
 }
 
-/** A directory server that the profile's user has logged in to. */
+/** A connection to a directory server, logged in as the profile's user. */
 export class Directory {
   private constructor(
     private readonly client: Client,
@@ -80,35 +82,35 @@ export class Directory {
 
   static async open(profile: LdapProfile): Promise<Directory> {
     const { username, password, waitingTime } = profile;
-    // RFC 4513, 5.1.2: servers take a name without a password for nobody, and show little or nothing.
+    // RFC 4513, 5.1.2: without a password, the login counts as anonymous, and servers return little or nothing.
     if (username && !password) throw new Error('Не указан пароль');
     const url = directoryUrl(profile);
     const searchSeconds = Math.max(numberIn(waitingTime), 0) || DEFAULT_SEARCH_S;
     const client = new Client({
       url,
       connectTimeout: CONNECT_MS,
-      timeout: searchSeconds * 1000 + SPARE_MS,
+      timeout: searchSeconds * 1000 + EXTRA_WAIT_MS,
       ...(url.startsWith('ldaps') && { tlsOptions: { secureContext: contextWith(trustedRoots()) } }),
     });
     joinAnswers(client);
     const directory = new Directory(client, new URL(url).host, searchSeconds);
-    await directory.asking(() => client.bind(username ?? '', password ?? ''));
+    await directory.withExplainedErrors(() => client.bind(username ?? '', password ?? ''));
     return directory;
   }
 
-  /** Where all entries hang, as the server itself says. */
+  /** Returns the distinguished name of the directory's root, as the server reports it. */
   async findRoot(): Promise<string | undefined> {
     const names = ['rootDomainNamingContext', 'namingContexts'];
     const question = { scope: 'base', filter: '(objectClass=*)', attributes: names } as const;
-    const { searchEntries } = await this.asking(() => this.client.search('', question));
+    const { searchEntries } = await this.withExplainedErrors(() => this.client.search('', question));
     return names.flatMap((name) => searchEntries[0]?.[name] ?? []).map(String)[0];
   }
 
-  /** The entries below the base, page by page. */
+  /** Yields the entries below `base`, page by page. */
   async *search(question: Question): AsyncGenerator<Page> {
     const pages = this.pagesOf(question);
     for (;;) {
-      const { done, value } = await this.asking(() => pages.next());
+      const { done, value } = await this.withExplainedErrors(() => pages.next());
       if (done) return;
       yield value;
     }
@@ -135,7 +137,7 @@ export class Directory {
       }
     } catch (error) {
       if (!LIMITS.includes(codeOf(error)!)) throw error;
-      // A server without pages gives what it has only to those who name a limit.
+      // `search` returns partial results only if the request has a `sizeLimit`.
       const rest = { ...options, sizeLimit: limit || MOST_ENTRIES };
       const entries = count > 0 ? [] : (await this.client.search(base, rest)).searchEntries;
       yield { entries, isCut: true };
@@ -146,8 +148,8 @@ export class Directory {
     await this.client.unbind().catch((error: unknown) => console.error('unbind:', error));
   }
 
-  /** Has every failure tell its reason in words that help the user. */
-  private async asking<T>(work: () => Promise<T>): Promise<T> {
+  /** Runs `work`. If it fails, throws an error with a message for the user. */
+  private async withExplainedErrors<T>(work: () => Promise<T>): Promise<T> {
     try {
       return await work();
     } catch (error) {

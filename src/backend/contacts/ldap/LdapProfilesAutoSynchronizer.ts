@@ -13,20 +13,20 @@ import { numberIn } from './numberIn';
 const service = SECTION.contacts;
 const RUN = { service, operation: 'Синхронизация контактов LDAP' };
 
-/** While nothing is to be updated, and after a run that failed. */
+/** Pause between runs if no directory updates automatically, and before retries. */
 const IDLE_GAP_MS = 180_000;
 const OVERDUE_GAP_MS = 500;
 
-/** Directories that have refused the login. */
-const refusing = new Set<number>();
+/** Ids of the profiles whose login was rejected. */
+const rejectedLogins = new Set<number>();
 
-/** Seconds until the next update; below 0 it is overdue. Only for a directory that is updated by itself. */
+/** Seconds until the next automatic update; 0 or less if it is due. */
 function secondsLeft({ id, lastUpdate, catalogAutoUpdate, syncFailed }: LdapProfile): number {
   const age = Math.floor(Date.now() / 1000) - numberIn(lastUpdate);
   const period = numberIn(catalogAutoUpdate) * 60;
-  // The directory may have been away for one moment, and its period may be a day.
-  const isTriedSoon = syncFailed === SyncFailed.yes && !refusing.has(id);
-  // The clock may have been ahead at the last run.
+  // Retry soon, because the server may have been unreachable for a moment only, and the period may be a day.
+  const isTriedSoon = syncFailed === SyncFailed.yes && !rejectedLogins.has(id);
+  // `age` is negative if the clock was ahead during the last update.
   return age < 0 ? 0 : (isTriedSoon ? Math.min(period, IDLE_GAP_MS / 1000) : period) - age;
 }
 
@@ -40,8 +40,8 @@ export function calculateNearestUpdate(): number {
 }
 
 /**
- * Updates the directories that are due, with `isForced` all that are updated by themselves, and those of which a part is
- * missing since their last download.
+ * Updates the directories that are due. With `isForced`, updates all automatic ones, and others whose last download failed or was
+ * interrupted.
  */
 export async function synchronizeAllLdapProfiles(
   isForced: boolean,
@@ -61,12 +61,12 @@ export async function synchronizeAllLdapProfiles(
     const { id, name } = due[index]!;
     if (outcome.status === 'rejected') {
       fails.push(id);
-      if ((await import('./Directory')).isRefusedLogin(outcome.reason)) refusing.add(id);
-      else refusing.delete(id);
+      if ((await import('./Directory')).isRefusedLogin(outcome.reason)) rejectedLogins.add(id);
+      else rejectedLogins.delete(id);
       report(outcome.reason, { title: `Не удалось обновить каталог ${name}`, ...RUN });
     } else {
       success.push(id);
-      refusing.delete(id);
+      rejectedLogins.delete(id);
       lines.push(`\t ${name}: recieved - ${outcome.value}`);
     }
   }
@@ -83,7 +83,7 @@ export async function synchronizeAllLdapProfiles(
   };
 }
 
-/** Keeps the copies of directories up to date; until a run has succeeded, each updates all of them. */
+/** Keeps the local copies of the directories up to date. The first run updates all of them, later runs those that are due. */
 export class LdapProfilesAutoSynchronizer extends Autosynchronizer {
   private isForced = true;
 

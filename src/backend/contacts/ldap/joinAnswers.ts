@@ -1,18 +1,18 @@
 import type { Client, MessageParser } from 'ldapts';
 
-/** Tag and length of an answer; no answer is shorter. */
+/** Number of bytes that always suffice to read the tag and length of an LDAP message. No message is shorter. */
 const HEAD = 6;
 
 /**
- * Lets the client read an answer once all its pieces are there. By itself it joins them again for each piece: 5 MB in small
- * packets would take 9 s.
+ * Passes a message to the client's parser only when all its bytes have arrived. For each packet, the parser copies everything
+ * received so far: a message of 5 MB would take 9 s.
  */
 export function joinAnswers(client: Client): void {
   const { messageParser } = client as unknown as { readonly messageParser: MessageParser };
   const read = messageParser.read.bind(messageParser);
   let pieces: Buffer[] = [];
   let missing = 0;
-  // The client also calls this with what follows an answer.
+  // The parser itself calls `read` again with the bytes that follow a message.
   messageParser.read = (data, asked) => {
     pieces.push(data);
     missing -= data.length;
@@ -24,7 +24,10 @@ export function joinAnswers(client: Client): void {
   };
 }
 
-/** The length of the first answer, or what it takes to know it. Whatever is no answer is left to the client. */
+/**
+ * Returns the length of the first message, or `HEAD` if more bytes are needed to know it. Returns 0 for invalid data, so that the
+ * client's parser reports the error.
+ */
 function lengthOf(bytes: Buffer): number {
   if (bytes.length < HEAD) return HEAD;
   const first = bytes.readUInt8(1);

@@ -25,7 +25,7 @@ import { synchronizeWithLdap } from './synchronizeWithLdap';
 const UNIT = `ou=Отдел А/Б,${BASE}`;
 const CERTIFICATE = new Uint8Array([0x30, 0x82, 0xff]);
 const { certificate: OWN, certificateFile, keyFile } = testWorld().ivan;
-/** What mail programs publish. */
+/** A signed message with the certificate in it, as mail programs publish it. */
 const MESSAGE = openssl(
   ['cms', '-sign', '-nodetach', '-outform', 'DER', '-signer', certificateFile, '-inkey', keyFile],
   { input: Buffer.of(0) },
@@ -52,7 +52,7 @@ beforeAll(async () => {
       }),
       ...Array.from({ length: MANY }, (_, i) => person(`Сотрудник ${i}`, BASE)),
     ],
-    // What a user may see at once, and in all; the administrator is not held to it.
+    // Limits for normal users: 150 entries for each request and in total. They do not apply to the administrator.
     'limits users size.soft=150 size.hard=150 size.prtotal=150\naccess to * by * read',
   );
 });
@@ -106,7 +106,7 @@ it('copies the people of a directory, and later those who have changed', async (
     parent: 'dc=ru/dc=office',
   });
 
-  // The bound is inclusive: of what was written in the last second, nothing may be missed.
+  // Searches for changes include the second of the last known change, so wait until it is over.
   await new Promise((resolve) => setTimeout(resolve, 1100));
   const client = new Client({ url: `ldap://127.0.0.1:${server.port}` });
   await client.bind(ADMIN, PASSWORD);
@@ -118,11 +118,11 @@ it('copies the people of a directory, and later those who have changed', async (
   expect(dataBase.getLdapContact(anna.id)).toMatchObject({ title: 'Директор' });
   expect(count()).toBe(MANY + 1);
 
-  // Earlier versions have stored nobody of such a directory, but when they had asked it.
+  // Earlier versions stored a time for this directory but no people.
   dataBase.run('DELETE FROM tblLdapUser');
   await again(profile);
   expect(count()).toBe(MANY + 1);
-  // Nor have they stored everybody of others. Who has left the directory stays.
+  // For other directories they stored only some people. People who have left the directory stay stored.
   dataBase.run(`DELETE FROM tblLdapUser WHERE name = 'Сотрудник 1'`);
   dataBase.run(`UPDATE tblLdapUser SET dn = 'cn=Бывший' WHERE name = 'Сотрудник 2'`);
   dataBase.run(`UPDATE tblLdapFolders SET lastUpdate = '19700101000000.0Z' WHERE lastUpdate > ''`);
@@ -158,7 +158,7 @@ it('keeps of a directory only whom its book wants since that was changed, once a
   await again(profile);
   expect(count()).toBe(MANY + 1);
   change('cn=Иванова*');
-  // A download that was begun before ends last.
+  // A download with the earlier settings ends after the change.
   await synchronizeWithLdap({ ...profile, searchFilter: 'cn=Сотрудник 7', searchBase: BASE });
   expect(count()).toBe(MANY + 1);
   dataBase.run('UPDATE tblLdapFolders SET lastUpdate = NULL');
@@ -241,7 +241,7 @@ it('updates the directories that are due; a silent one holds up no other', async
   expect(calculateNearestUpdate()).toBe(180_000);
   const fresh = aProfile({ catalogAutoUpdate: '30', lastUpdate: String(now) });
   expect(calculateNearestUpdate()).toBeGreaterThan(1_790_000);
-  // The clock was ahead when it was updated.
+  // `lastUpdate` is in the future, as if the clock was ahead.
   const broken = aProfile({
     ...{ catalogAutoUpdate: '30', lastUpdate: String(now + 9999) },
     ...{ port: silent, waitingTime: '1' },
@@ -261,7 +261,7 @@ it('updates the directories that are due; a silent one holds up no other', async
   expect(logInfo.text).toBe('Синхронизация была проведена для: \t Завод: recieved - 1');
   expect(dataBase.getAllLdapProfiles().map(({ syncFailed }) => syncFailed)).toEqual([null, null, 1, 0]);
   dataBase.run('DELETE FROM ldap_connection_params WHERE id = ?', broken.id);
-  // The program was ended in the midst of this download.
+  // The program was closed during this download.
   const unfinished = aProfile({ catalogAutoUpdate: '0' });
   dataBase.noteLdapDownload(unfinished.id);
   expect((await synchronizeAllLdapProfiles(true)).result.accountSyncSuccess).toEqual([
@@ -269,7 +269,7 @@ it('updates the directories that are due; a silent one holds up no other', async
     due.id,
     unfinished.id,
   ]);
-  // Deleted while it is downloaded.
+  // The profile is deleted during its download.
   const download = synchronizeWithLdap(fresh);
   dataBase.run('DELETE FROM ldap_connection_params WHERE id = ?', fresh.id);
   expect(await download).toBe(0);

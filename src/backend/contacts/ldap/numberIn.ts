@@ -1,2 +1,2 @@
-/** "0", an empty text and any other that is no number say nothing. */
+/** Returns the number in a text field of a profile, or 0 if the field is empty or not a number. */
 export const numberIn = (text: string | null | undefined): number => Number.parseInt(text ?? '', 10) || 0;

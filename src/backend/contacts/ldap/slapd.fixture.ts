@@ -27,7 +27,7 @@ type Values = Readonly<Record<string, string | Uint8Array | readonly string[]>>;
 const lineOf = ([name, value]: [string, string | Uint8Array]): string =>
   `${name}:: ${Buffer.from(value).toString('base64')}`;
 
-/** An entry as files hold it (RFC 2849). */
+/** An entry in LDIF (RFC 2849). */
 export const ldif = (dn: string, values: Values): string =>
   [
     lineOf(['dn', dn]),
@@ -40,7 +40,7 @@ export const ldif = (dn: string, values: Values): string =>
 export const person = (cn: string, unit: string, more: Values = {}): string =>
   ldif(`cn=${cn.replace(/[,+]/g, '\\$&')},${unit}`, { objectClass: 'inetOrgPerson', cn, sn: cn, ...more });
 
-/** A directory server on loopback with these entries. `settings` are lines for its database. */
+/** Starts a directory server on loopback. `settings` are more lines for the database section of its configuration. */
 export async function startSlapd(entries: readonly string[], settings = '') {
   const folder = mkdtempSync(join(tmpdir(), 'slapd-'));
   const config = join(folder, 'slapd.conf');

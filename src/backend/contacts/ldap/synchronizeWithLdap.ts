@@ -13,31 +13,31 @@ import { ownName, pathFromDn } from './paths';
 
 const MARK = 'modifyTimeStamp';
 
-/** RFC 4517, 3.3.13, in UTC. */
+/** Formats a date as LDAP does, in UTC (RFC 4517, 3.3.13). */
 export const dateToLdapFormat = (date: Date): string =>
   `${date.toISOString().replace(/\D/g, '').slice(0, 14)}.0Z`;
 
 type Asked = LdapProfile & { readonly possibleAttributes?: readonly string[] };
 
 /**
- * Copies the people of a directory into the store, later only those who have changed since. Gives how many came. `tellCut`
- * hears when there are more.
+ * Copies the people of a directory into the database; later calls copy only those changed since. Returns how many were received.
+ * `onIncomplete` is called if there are more.
  */
 export async function synchronizeWithLdap(
   profile: Asked,
-  tellCut?: (record: ErrorMsg) => void,
+  onIncomplete?: (record: ErrorMsg) => void,
 ): Promise<number> {
   const { id } = profile;
   const wasStored = isStillSo(profile, PLACE);
   dataBase.updateLdapProfileUpdateDate(id);
   dataBase.noteLdapDownload(id);
   try {
-    const count = await download(profile, tellCut);
+    const count = await download(profile, onIncomplete);
     dataBase.setLdapSyncFailFlag(id, false);
     return count;
   } catch (error) {
-    // Whoever has deleted or changed the address book meanwhile has nothing to hear of it.
-    if (error === OUTDATED || (wasStored && !isStillSo(profile, PLACE))) return 0;
+    // Ignore the error if the user has deleted the address book or set another server during the download.
+    if (error === SETTINGS_CHANGED || (wasStored && !isStillSo(profile, PLACE))) return 0;
     dataBase.setLdapSyncFailFlag(id, true);
     throw error;
   }
@@ -45,12 +45,12 @@ export async function synchronizeWithLdap(
 
 const isStored = (profile: LdapProfile): boolean => isStillSo(profile, []);
 
-/** What a changed book wants is asked for anew: the people of its earlier directory would stay in it. */
-const OUTDATED = new Error('Настройки адресной книги изменены');
+/** Ends a download if the user changes the address book's settings, or else people of the earlier directory would be stored. */
+const SETTINGS_CHANGED = new Error('Настройки адресной книги изменены');
 
 const PLACE = ['serverUrl', 'port', 'username'] as const;
 
-/** The book may have been changed while its directory was being copied. */
+/** Whether the address book still has the settings that the download began with. */
 const isWanted = (profile: LdapProfile): boolean =>
   isStillSo(profile, [...PLACE, 'searchBase', 'searchFilter']);
 
@@ -64,7 +64,7 @@ function isStillSo(
   );
 }
 
-async function download(profile: Asked, tellCut?: (record: ErrorMsg) => void): Promise<number> {
+async function download(profile: Asked, onIncomplete?: (record: ErrorMsg) => void): Promise<number> {
   const { id } = profile;
   const directory = await Directory.open(profile);
   try {
@@ -72,22 +72,23 @@ async function download(profile: Asked, tellCut?: (record: ErrorMsg) => void): P
     const rootPath = pathFromDn(searchBase, false);
     const began = dateToLdapFormat(new Date());
     const stored = dataBase.ldapGetModifyDate(rootPath, id);
-    // One entry with a date in the future would hide all later changes: everything is copied once more then.
+    // The stored time may be in the future if an entry has a wrong date. It would hide all later changes, so copy everything
+    // again.
     const mark = stored > began ? '' : stored;
     const copyAll = (since: string) => copy(directory, { ...profile, searchBase }, since);
     const { found, newest, isCut } = await copyAll(mark).catch((error: Error) => {
       if (mark && isRefusedFilter(error)) return copyAll('');
       throw error;
     });
-    // With a new mark, whoever is missing from a list that was cut would never be asked for again.
+    // If entries are missing, keep the stored time. With a new one, these entries would never be requested again.
     if (isCut) {
       const record = cutRecord(profile, found.length);
       logger.info(record);
-      tellCut?.(record);
+      onIncomplete?.(record);
     } else if (isWanted({ ...profile, searchBase })) {
-      // Without a mark all were asked for: whoever is missing came before the book was changed.
+      // Without a stored time, all people were requested. Delete the others: they are from before the user changed the settings.
       if (!stored) dataBase.ldapKeepOnly(found, id);
-      // Nothing has come: this computer's clock, which may be ahead, says nothing about the directory's.
+      // If no entries came, keep the stored time, because the local clock may be ahead of the directory's.
       const next = newest || mark || began;
       dataBase.ldapSetModifyDate(rootPath, next > began ? began : next, id);
     }
@@ -100,12 +101,12 @@ async function download(profile: Asked, tellCut?: (record: ErrorMsg) => void): P
 async function lookUpSearchBase(directory: Directory, profile: LdapProfile): Promise<string> {
   const found = await directory.findRoot();
   if (!found) throw new Error('Can not find LDAP search base');
-  // The book may lead to another directory by now, which has no such entry.
+  // The user may have set another server, where this search base does not exist.
   if (isWanted(profile)) dataBase.updateLdapProfileSearchBase(profile.id, found);
   return found;
 }
 
-/** Stores page by page: the pictures of all people of a large firm would not fit into memory. */
+/** Stores each page as it comes, because the photos of all people of a large company would not fit into memory. */
 async function copy(directory: Directory, profile: Asked & { readonly searchBase: string }, since: string) {
   const found: Pick<LdapEntry, 'dn' | 'path'>[] = [];
   let newest = '';
@@ -119,7 +120,7 @@ async function copy(directory: Directory, profile: Asked & { readonly searchBase
   for await (const page of pages) {
     const entries = page.entries.map(toLdapEntry);
     if (!isStored(profile)) throw new Error('Адресная книга удалена');
-    if (!isWanted(profile)) throw OUTDATED;
+    if (!isWanted(profile)) throw SETTINGS_CHANGED;
     dataBase.ldapUpdateContacts(entries, profile.id);
     const date = findOldestModifyDate(entries);
     if (date > newest) newest = date;
@@ -137,7 +138,7 @@ function filterOf(typed: string | null, since: string): string {
   } catch (cause) {
     throw new Error('Фильтр поиска записан с ошибкой', { cause });
   }
-  // Some directories work out the time of a change only when it is read, and search by another name.
+  // Some directories compute `modifyTimestamp` only when an entry is read. They can be searched by `whenChanged`.
   return since ? `(&${whole}(|(modifyTimestamp>=${since})(whenChanged>=${since})))` : whole;
 }
 
@@ -149,7 +150,7 @@ const isMark = (name: string): boolean => name.toLowerCase() === MARK.toLowerCas
 const readable = (value: string | Buffer): string | Buffer =>
   typeof value === 'string' ? limitCombiningMarks(value) : value;
 
-/** Names that were asked for and are absent come as empty lists. */
+/** Leaves out empty attributes: the client adds an empty list for each requested attribute that the entry lacks. */
 function toLdapEntry({ dn, ...values }: Entry): LdapEntry {
   const attributes = Object.entries(values)
     .map(([type, value]) => ({ type, vals: [value].flat().map(readable) }))
@@ -158,7 +159,7 @@ function toLdapEntry({ dn, ...values }: Entry): LdapEntry {
   return { dn, cn: typeof name === 'string' ? name : ownName(dn), path: pathFromDn(dn, true), attributes };
 }
 
-/** The time of the newest change among the entries, in spite of its name. */
+/** Returns the time of the newest change among the entries, despite the function's name. */
 export function findOldestModifyDate(entries: readonly LdapEntry[]): string {
   const dates = entries.flatMap(({ attributes }) => attributes.find(({ type }) => isMark(type))?.vals ?? []);
   return dates.map(String).reduce((newest, date) => (date > newest ? date : newest), '');

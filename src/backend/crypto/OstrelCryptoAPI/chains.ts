@@ -2,7 +2,7 @@ import { utils, type ChainPurpose, type OnlineChainResult, type pki } from '../.
 import { expectProvider } from '../provider';
 import { asErrorMsg } from '../../failure';
 
-/** Checks the certificate's chain, with the revocation data that its addresses give; says what is wrong with whom. */
+/** Checks the certificate chain, and downloads missing revocation data. The result lists the faults of each certificate. */
 export async function verifyCertChainPromise(
   certificate: pki.Certificate,
   purpose?: ChainPurpose,

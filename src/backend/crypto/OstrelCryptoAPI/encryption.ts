@@ -5,14 +5,14 @@ import { expectProvider } from '../provider';
 import { dataBase } from '../../singletons';
 import { promisifyOperation } from './promisifyOperation';
 
-/** The key usage that recipients' certificates must have; the user's option is read anew each time. */
+/** The key usage that certificates of recipients must allow. Read each time, because the user may change the option. */
 export async function keyUsagePolicy(): Promise<string> {
   return (await dataBase.getGlobalOption('useEncKuPolicyKeyAgreement'))
     ? 'kupCheckKeyAgree'
     : 'kupCheckKeyEnc';
 }
 
-/** Many people have a certificate for signatures and another one for encryption. */
+/** Returns false for a certificate that is only for signing. Many people have another one for encryption. */
 export async function isForEncryption(certificate: pki.Certificate): Promise<boolean> {
   const cipher = new pki.Cipher();
   cipher.kuPolicy = await keyUsagePolicy();

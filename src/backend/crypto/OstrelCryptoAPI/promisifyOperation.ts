@@ -1,15 +1,15 @@
 import { failure } from '../../failure';
 
-/** The end of a module operation: an error text, or exactly null, then the result. */
+/** Callback of the crypto module. `error` is null on success, otherwise the error text. */
 type Completion<T> = (error: string | null, result?: T) => void;
 
 interface CallRecord {
-  /** Names the file or certificate concerned; the callers add service and operation. */
+  /** Error title for the user. It names the file or certificate. */
   readonly title: string;
   readonly call: string;
 }
 
-/** Turns a module operation with a callback into a promise that rejects with an error record. */
+/** Turns an operation with a callback into a promise that rejects with an error record. */
 export const promisifyOperation = <T = void>(
   { title, call }: CallRecord,
   start: (callback: Completion<T>) => void,

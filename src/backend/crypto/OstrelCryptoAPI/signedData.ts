@@ -6,11 +6,11 @@ import { promisifyOperation } from './promisifyOperation';
 
 export interface VerificationResult {
   readonly isValid: boolean;
-  /** The signed content as the caller named it. */
+  /** Path of the document, as the caller passed it. */
   readonly originalFile?: string;
 }
 
-/** After a failure the signed data holds no content any more. */
+/** Releases the document if `work` fails, see `freeContent`. */
 async function freeingOnFailure<T>(signedData: cms.SignedData, work: Promise<T>): Promise<T> {
   try {
     return await work;
@@ -34,7 +34,10 @@ export const signAsyncPromise = (
     ),
   );
 
-/** Whatever comes of it, the signed data holds no content afterwards. `filePath` is the signed document. */
+/**
+ * Saves the signature and releases the document, even after an error. `filePath` is the document, and only used in error
+ * messages.
+ */
 export async function saveAsyncPromise(
   signedData: cms.SignedData,
   encoding: FileEncoding,
@@ -60,7 +63,7 @@ export async function loadAsyncPromise(signedData: cms.SignedData, filePath: str
   return freeingOnFailure(signedData, loaded);
 }
 
-/** For signed data that is in memory already; the file tells only its encoding. */
+/** Like `loadAsyncPromise`, for signed data that is already in memory. The file is only read to determine its encoding. */
 export async function importAsyncPromise(
   signedData: cms.SignedData,
   filePath: string,
@@ -74,7 +77,7 @@ export async function importAsyncPromise(
   return freeingOnFailure(signedData, imported);
 }
 
-/** Checks the one signer, or all of them when none is given. */
+/** Checks one signer, or all of them if `signer` is undefined. */
 export async function verifyAsyncPromise(
   signedData: cms.SignedData,
   filePath: string,

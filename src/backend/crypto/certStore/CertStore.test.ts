@@ -146,7 +146,7 @@ it('keeps a key until the last certificate for it is given up', async () => {
   );
   expect(store.privateKeyContainerTest(other!).success).toBe(true);
   store.removeCertificate(other!);
-  // The container still holds its certificate, which needs no store to be of use.
+  // The container still holds its certificate, which can be used without the store.
   expect(store.privateKeyContainerTest(container!.certificate!).success).toBe(true);
   expect(store.removeContainerByCeritificate(other!)).toEqual({ container: 'key of masha' });
 });
@@ -181,7 +181,7 @@ it('leaves the key alone that has come into a container of the same name', async
   store.removeContainerByCeritificate(shown);
   again();
   store.removeCertificate(store.find({ category: ['MY'] })[0]!);
-  // The list on the screen may be a moment old.
+  // The records on the screen may be outdated.
   expect(() => store.removeContainerByCeritificate(shown)).toThrow();
   expect(() => removeContainer(container!)).toThrow();
   expect(loadAllContainers()).toHaveLength(1);
@@ -197,14 +197,14 @@ it('imports all that a file holds, the certificate that the user means as the on
   const proposal = await store.importCertificate({ path, store: 'MyAll', getBestStore: true });
   const certificate = { subjectFriendlyName: 'Иванов Иван' };
   expect(proposal).toMatchObject({ success: false, bestStore: 'AddressBook', path, certificate });
-  // Another file has come into its place while the user was asked.
+  // The file was replaced while the user was asked.
   const digest = 'ab'.repeat(32);
   await expect(store.importCertificate({ path, store: 'AddressBook', digest })).rejects.toMatchObject({
     text: expect.stringContaining('Файл изменился') as string,
   });
   expect(contents()).toEqual([]);
   const imported = store.importCertificate({ path, store: 'AddressBook', getBestStore: true });
-  // There may be thousands: others get their turn in between.
+  // Other requests can run between the imports, because a file may contain thousands of certificates.
   while (contents().length < 3) await nextTurn();
   expect(contents()).toHaveLength(3);
   expect(await imported).toMatchObject({
@@ -217,7 +217,7 @@ it('imports all that a file holds, the certificate that the user means as the on
     'CA: Корневой УЦ',
     'CA: список Выпускающий УЦ',
   ]);
-  // The user comes to trust it.
+  // The user decides to trust the root.
   await store.importCertificate({ path: aFile('root.cer', root.certificate), store: 'CaAndRoot' });
   expect(contents().filter((one) => one.includes('Корневой'))).toEqual(['ROOT: Корневой УЦ']);
 });
@@ -254,7 +254,7 @@ it('offers to trust the root that came along with the certificate for an own key
   expect(contents().filter((one) => one.includes('Корневой'))).toEqual(['ROOT: Корневой УЦ']);
   expect(await rootsIn()).toEqual([undefined, undefined]);
 
-  // The authority has signed itself, too: its chain leads to a trusted root all the same.
+  // The issuing CA also has a self-signed certificate. The chain to the trusted root counts all the same.
   const subject = '/CN=Выпускающий УЦ/O=Проверка/C=RU';
   const request = openssl(['req', '-new', '-utf8', '-key', world.issuer.keyFile, '-subj', subject]);
   const twin = openssl(['x509'], { input: world.issuer.issueOn(request, { extensions: AUTHORITY }) });
@@ -282,10 +282,10 @@ it('never makes a request over the key of another one', async () => {
   expect(loadAllContainers()).toHaveLength(1);
   expect(store.privateKeyContainerTest(store.find({ hash: first.thumbprint })[0]!).success).toBe(true);
 
-  // A key that cannot be read just now must not pass for one that this request has made, and go with it.
+  // The name of a container that cannot be read counts as taken. Otherwise, a failed request would delete its key.
   const keys = join(provider.folder, 'keys');
   for (const name of readdirSync(keys)) {
-    // What is changed in its place is noticed late.
+    // Deleted first, because changes within an existing file are noticed late.
     rmSync(join(keys, name));
     writeFileSync(join(keys, name), '');
   }
@@ -318,7 +318,7 @@ it('leaves no key behind when the request cannot be saved', async () => {
   expect(loadAllContainers()).toEqual([]);
   mkdirSync(DEFAULT_REQUESTS_DIR);
 
-  // Written by then, but the disk does not promise to keep it.
+  // The certificate file is already written, but flushing its folder to disk fails.
   const { fsyncSync } = fs;
   const setSync = (fsync: typeof fsyncSync) => {
     Object.assign(fs, { fsyncSync: fsync });
@@ -464,7 +464,7 @@ describe('a PKCS#12 file', () => {
     expect(await messageOf(pkcs12('dsa.pfx', dsa), PASSWORD)).toBe(
       'Закрытые ключи вида dsa не поддерживаются',
     );
-    // A folder in the place of the root's file: the last step of the import fails.
+    // A folder in the place of the root's file makes the last step of the import fail.
     const { thumbprint } = pki.Certificate.import(world.root.certificate);
     const obstacle = join(provider.folder, 'stores', 'CA', `${thumbprint}.cer`, 'x');
     mkdirSync(obstacle, { recursive: true });

@@ -21,19 +21,19 @@ import { reported, reportedLater } from './reported';
 
 const { Csp } = utils;
 
-/** The part of a provider's failure that tells of a prompt which the user closed. */
+/** Part of the provider's error message if the user has closed its prompt. */
 const CANCELLED = '0x8010006e';
 
-/** A failure is raised as it comes: whoever needs the certificate says what that was for. */
+/** Throws the original error, unlike `x509toObject`: only the caller knows what the certificate is for. */
 const readText = (text: string): pki.Certificate => pki.Certificate.import(Buffer.from(text), DataFormat.PEM);
 
-/** The process's one way to the provider's certificates, revocation lists and keys. */
+/** Access to the certificates, CRLs and private keys of the crypto provider. Each process has one instance. */
 export class CertStore {
   private opened?: { readonly store: pkistore.PkiStore; readonly provider: object };
 
   private readonly toldOf = new Set<string>();
 
-  /** Without the provider the process goes on, with an empty store. */
+  /** If the provider is not available, the process continues with an empty store. */
   constructor() {
     try {
       this.loadStore();
@@ -57,7 +57,7 @@ export class CertStore {
     return this.opened;
   }
 
-  /** What lies in the stores now, whichever process put it there. */
+  /** Returns the current content of the stores, including changes by other processes. */
   find(filter?: pkistore.StoreFilter): PkiItem[] {
     return this.open.store.find(filter) as PkiItem[];
   }
@@ -66,7 +66,7 @@ export class CertStore {
     return this.opened ? this.find({ provider: ['CRYPTOPRO'], type: ['CERTIFICATE', 'CRL'] }) : [];
   }
 
-  /** A record with a text of its own stands for the certificate in it, whatever the store holds. */
+  /** If `item.x509` is set, returns the certificate in that text, otherwise the stored object. */
   getPkiObject(item: PkiItem): pki.Certificate | pki.CRL {
     expectProvider();
     if (!item.x509) return this.stored(item);
@@ -77,7 +77,7 @@ export class CertStore {
     return new pki.Certificate({ data: found.data, companions });
   }
 
-  /** The same certificate as the store keeps it: what was worked out about that one need not be done again. */
+  /** Returns the stored object for the same certificate, because it caches the results of earlier checks. */
   private twinOf(certificate: pki.Certificate): pki.Certificate | undefined {
     try {
       const twin = this.stored({ type: 'CERTIFICATE', hash: certificate.thumbprint });
@@ -99,15 +99,19 @@ export class CertStore {
       const found = store.getItem(item);
       if (found) return found;
     } catch (cause) {
-      // The module complains of its own missing object, which tells the user nothing.
+      // For a missing object, the module throws a TypeError that means nothing to the user.
       if (!(cause instanceof TypeError)) throw cause;
     }
-    // Profiles and accounts keep certificates that may have left the store since: one of many recipients, too.
+    // The message names the owner, because the certificate may be one of many recipients. It may have been removed from the store
+    // after the user has chosen it.
     const { subjectFriendlyName: owner } = item;
     throw new Error(`В хранилище нет ${owner ? `сертификата «${owner}»` : 'этого объекта'}`);
   }
 
-  /** Everything in the stores with its details; what cannot be read stays in the list, with an error beside it. */
+  /**
+   * Returns all certificates and CRLs with their details. Objects that cannot be read are returned without details, and reported
+   * in `errorMsgs`.
+   */
   async getItems(): Promise<Required<ServiceResult<PkiItem[]>>> {
     const errorMsgs: ErrorMsg[] = [];
     const data = this.items.map((item) => {
@@ -126,7 +130,7 @@ export class CertStore {
     return { data, errorMsgs: [...errorMsgs, ...this.tellOfDamaged()] };
   }
 
-  /** One notice for all files of a kind that have been damaged since the last one. */
+  /** Returns one error for all damaged certificates and one for all damaged keys. Each file is reported only once. */
   private tellOfDamaged(): ErrorMsg[] {
     if (!this.opened) return [];
     const { store } = this.opened;
@@ -162,13 +166,12 @@ export class CertStore {
     return importCertificate(this, params);
   }
 
-  /** The certificates of a serialized store, from its path or its bytes; nothing is installed. */
+  /** Reads the certificates of a serialized store (.sst), given as a path or as bytes. Installs nothing. */
   SSTImport(source: string | Uint8Array): pki.CertificateCollection {
     expectProvider();
     return pkistore.PkiStore.importSST(source);
   }
 
-  /** Whether a new key cannot be put under this name. */
   isContainerTaken(name: string): boolean {
     return Csp.isContainerTaken(name.trim());
   }
@@ -181,12 +184,12 @@ export class CertStore {
     return copyRequest(certificate, folder);
   }
 
-  /** Opens the system's own dialog; false where the system has none. */
+  /** Opens the certificate dialog of the operating system. Returns false if it has none. */
   viewCertificate(item?: PkiItem): boolean {
     return item !== undefined && this.getCertificate(item).view();
   }
 
-  /** Gives true, and writes nothing, when there is no path: the user has cancelled the dialog. */
+  /** Returns true without writing a file if there is no path, because the user has cancelled the dialog. */
   async exportCertificate(
     params: CertificateExportParams & { readonly outFilePath?: string },
   ): Promise<true | undefined> {
@@ -199,7 +202,7 @@ export class CertStore {
         const format = encodingType === 'BASE-64' ? DataFormat.PEM : DataFormat.DER;
         await replaceFile(outFilePath, found.export(format), 0o666);
       } else if (password) {
-        // Nobody but the owner reads a private key.
+        // By default, `replaceFile` creates a file that only its owner can read, as needed for a private key.
         await replaceFile(outFilePath, Csp.certToPkcs12(found, true, password).der);
       } else {
         throw new Error('Не задан пароль для закрытого ключа');
@@ -223,7 +226,7 @@ export class CertStore {
     });
   }
 
-  /** Like `addCertToStore`, for lists as well; a failure is raised as it comes. */
+  /** Like `addCertToStore`, but also accepts CRLs, and throws the original error. */
   add(object: pki.Certificate | pki.CRL, category: StoreCategory): void {
     const { store, provider } = this.open;
     if (object instanceof pki.CRL) store.addCrl(provider, category, object);
@@ -249,7 +252,7 @@ export class CertStore {
     else store.deleteCert(provider, item.category ?? '', found);
   }
 
-  /** The full name, or an empty text when there is none or it cannot be told. */
+  /** Returns the full name of the key container, or an empty string if there is none or an error occurs. */
   getContainerNameByCertificate(item: PkiItem): string {
     try {
       return Csp.getContainerNameByCertificate(this.getCertificate(item));
@@ -260,9 +263,8 @@ export class CertStore {
   }
 
   /**
-   * Removes a certificate together with its key, both or neither, or the key of one that has left the store already. A key
-   * that a renewed certificate needs as well is kept. Gives the container's name as the user knows it, and what has left
-   * the store.
+   * Deletes a certificate and its key container, or neither if one fails. The certificate may already be missing from the store.
+   * Throws if another certificate uses the same key, for example a renewed one.
    */
   removeContainerByCeritificate(item: PkiItem): { readonly container: string; readonly removed?: PkiItem } {
     const operation = { title: 'Не удалось удалить контейнер ', operation: 'Удаление контейнера' };
@@ -296,7 +298,7 @@ export class CertStore {
     return others.find(({ key }) => key && friendlyNameOf(key) === container);
   }
 
-  /** False without asking the provider for everything but personal certificates with a key. */
+  /** For anything but personal certificates with a key, returns false without asking the provider. */
   getStatusExportablePrivateKey(item: PkiItem): boolean {
     if (item.category !== 'MY' || !item.key) return false;
     const title = `Не удалось проверить статус ключа сертификата ${item.subjectFriendlyName}`;
@@ -306,7 +308,7 @@ export class CertStore {
     });
   }
 
-  /** Signs four bytes in memory. A signature that cannot be made is a result, not a failure. */
+  /** Creates a test signature in memory. If that fails, returns the failure as a result instead of throwing it. */
   privateKeyContainerTest(item: PkiItem): KeyTestResult {
     const certificate = this.getCertificate(item);
     const signedData = new cms.SignedData();

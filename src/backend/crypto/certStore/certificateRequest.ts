@@ -22,14 +22,13 @@ import { reported } from './reported';
 import { requestFileName } from './requestFileName';
 
 const ALGORITHMS = ['zode2012-256', 'zode2012-512'];
-/** The store lists requests as certificates, which are good for nothing else. */
+/** Validity of the placeholder certificate that represents a request in the store. */
 const REQUEST_SECONDS = 60;
 const SELF_SIGNED_SECONDS = 365 * 24 * 60 * 60;
 
 /**
- * Makes a key pair in a new container, and with it a request to an authority or a certificate that signs itself. Gives
- * that certificate, or the short-lived one under which the store lists the request. The user's folder gets its copy from
- * `copyRequest`.
+ * Creates a key pair, and a self-signed certificate or a certificate request for it. For a request, returns the placeholder
+ * certificate that represents it in the store. `copyRequest` saves the request in a folder of the user.
  */
 export function certificateRequest(certStore: CertStore, params: CertificateRequestParams): pki.Certificate {
   const operation = { title: 'Не удалось создать сертификат ', operation: 'Создание сертификата' };
@@ -42,30 +41,33 @@ export function certificateRequest(certStore: CertStore, params: CertificateRequ
   });
 }
 
-/** Puts the file of a request, by the certificate under which it is listed, into a folder as well. */
+/**
+ * Copies the file of a certificate request to a folder. `certificate` is the placeholder that represents the request in the
+ * store.
+ */
 export async function copyRequest(certificate: pki.Certificate, folder: string): Promise<void> {
   try {
     const request = await readFile(await findRequestFile(certificate));
     const name = requestFileName(certificate);
     const write = (as: string) => writeNewFile(join(folder, as), request, beforeLastExtension);
-    // Memory sticks take no quotation marks, and most firms have some in their names.
+    // Memory sticks do not allow quotation marks in file names, and most company names contain them.
     await write(name).catch(() => write(cleanFileName(name)));
     await flushNames(folder);
   } catch (cause) {
-    // The key is made and the request is listed: nobody has to begin anew.
+    // Tell the user that the request exists. Otherwise they would create another one.
     const text = `Запрос создан, но не сохранён в папке ${folder}: ${messageOf(cause)}`;
     throw failure({ title: 'Не удалось сохранить копию запроса', text });
   }
 }
 
-/** A key that nobody has heard of is not left behind: the next try may use the same name. */
+/** Deletes the new key container if `work` fails, so that the user can try again with the same name. */
 function withNewKey<T>(certStore: CertStore, containerName: string, work: () => T): T {
   const wasTaken = certStore.isContainerTaken(containerName);
   try {
     return work();
   } catch (error) {
     if (!wasTaken && certStore.isContainerTaken(containerName)) {
-      // The store may list what it has failed to make safe on the disk.
+      // The store may already contain the certificate, even if saving it to disk has failed.
       const listed = certStore.find({ category: ['MY', 'Request'] });
       for (const item of listed.filter(({ key }) => key && friendlyNameOf(key) === containerName)) {
         certStore.removeCertificate(item);
@@ -139,7 +141,7 @@ const EXTENDED_KEY_USAGES: readonly ExtendedKeyUsageName[] = [
   '1_3_6_1_5_5_7_3_4',
 ];
 
-/** An extension without a value is left out. */
+/** Extensions without a value are left out. */
 function extensionsOf(key: CertificateKeyParams): pki.ExtensionCollection {
   const usages = KEY_USAGES.filter((name) => key[name]);
   const { issuerSignTool_1, issuerSignTool_2, issuerSignTool_3, issuerSignTool_4 } = key;
@@ -153,7 +155,7 @@ function extensionsOf(key: CertificateKeyParams): pki.ExtensionCollection {
     subjectAltName: key.subjectAltName,
     certificatePolicies: key.certificatePolicies && description2oid(key.certificatePolicies),
     subjectSignTool: key.subjectSignTool,
-    // Joined by these two characters, not by a line end.
+    // The separator is a backslash followed by "n", not a line break.
     issuerSignTool: issuerTool.every(Boolean) && issuerTool.join('\\n'),
     privateKeyUsagePeriod: key.privateKeyUsagePeriod && secondsUntil(key.privateKeyUsagePeriod),
   };

@@ -2,7 +2,10 @@ import { setTimeout } from 'node:timers/promises';
 import { loadAllContainers } from '../keyContainers';
 import { CertStore } from './CertStore';
 
-/** A process that imports a PKCS#12 file, tells so, and ends when another one has removed all of it. */
+/**
+ * Test process that imports a PKCS#12 file, prints "imported", and ends when another process has deleted its certificates and
+ * keys.
+ */
 const [path, password] = process.argv.slice(2);
 const store = new CertStore();
 await store.importCertificate({ path, password });

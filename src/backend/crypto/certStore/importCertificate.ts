@@ -23,7 +23,7 @@ import type { CertStore } from './CertStore';
 
 const { Csp } = utils;
 
-/** Brings certificates, revocation lists or a PKCS#12 file into the provider's stores. */
+/** Imports certificates, CRLs or a PKCS#12 file into the provider's stores. */
 export async function importCertificate(
   certStore: CertStore,
   { path = '', password, digest, ...choice }: CertificateImportParams,
@@ -31,7 +31,7 @@ export async function importCertificate(
   let subject = 'сертификат';
   try {
     expectProvider();
-    // A folder can be opened like a file, but not read.
+    // A folder counts as an empty file, so that the error says that the format is unknown.
     const bytes = (await stat(path)).isDirectory() ? new Uint8Array() : await readObjectFile(path);
     const source = { path, digest: createHash('sha256').update(bytes).digest('hex') };
     if (digest && digest !== source.digest)
@@ -62,14 +62,14 @@ export async function importCertificate(
 const UNKNOWN_FORMAT =
   'Неизвестный формат файла. Импортировать можно сертификаты (.cer, .crt, .pem), списки отзыва (.crl) и контейнеры PKCS#12 (.pfx, .p12)';
 
-/** Authorities send many in one file: one that is damaged keeps nobody from the others. */
+/** Reads all certificates and CRLs of a file. Damaged ones are skipped and counted. */
 function readAll(bytes: Uint8Array) {
   let damaged = 0;
   try {
     const objects = pki.loadObjects(bytes, () => damaged++);
     return { objects, damaged: damaged > 0 && { damaged } };
   } catch {
-    // The file may be a container.
+    // The file may be a PKCS#12 container.
     return { objects: [], damaged: false } as const;
   }
 }
@@ -84,11 +84,11 @@ function readContainer(bytes: Uint8Array): pki.PKCS12 | undefined {
 
 const EXTENSIONS = ['.cer', '.crt', '.crl', '.pfx', '.p12'];
 
-/** A download that broke off still begins like a DER file and has the name of one. */
+/** Whether the file is probably an incomplete download: its extension is known, and it starts like a DER file. */
 const isDamaged = (bytes: Uint8Array, path: string): boolean =>
   EXTENSIONS.includes(extname(path).toLowerCase()) && bytes[0] === 0x30;
 
-/** A file, and what it held when it was read. */
+/** Path and SHA-256 of the file. If the user must answer a question, the next request repeats them. */
 type Source = Pick<PasswordQuestion, 'path' | 'digest'>;
 
 function p12Import(
@@ -113,7 +113,7 @@ function p12Import(
   }
 }
 
-/** The certificate that the user means goes where he wants it, and all others where they belong. */
+/** Imports the main certificate into the store that the user has chosen, and all other objects into the stores that suit them. */
 async function importCertificates(
   certStore: CertStore,
   objects: readonly (pki.Certificate | pki.CRL)[],
@@ -128,7 +128,7 @@ async function importCertificates(
   const category = chooseStore(store, bestStore, !getBestStore && store !== undefined);
   if (!category)
     return { success: false, ...source, bestStore, certificate: describeCertificate(certificate) };
-  // Whoever signs itself may be trusted when the user says so; a certificate of somebody else never becomes a root.
+  // The user may decide to trust a self-signed certificate. Any other certificate never becomes a root.
   const isNoRoot = category === 'ROOT' && !certificate.isSelfSigned;
   handleCertificateImport(certStore, certificate, isNoRoot ? 'CA' : category, container);
   const others = await placeAll(
@@ -147,8 +147,8 @@ async function importCertificates(
 }
 
 /**
- * The root of the user's own certificate, if the same file held both and the root is not trusted yet. `buildChain` prefers a way to a
- * trusted root.
+ * Returns the root of the user's own certificate, if the same file contains both and the root is not trusted yet. `buildChain`
+ * prefers a chain to a trusted root.
  */
 function untrustedRoot(
   certStore: CertStore,
@@ -174,20 +174,20 @@ function rootOf(certificate: pki.Certificate): pki.Certificate | undefined {
 const containerOf = (certificate: pki.Certificate): string => Csp.getContainerNameByCertificate(certificate);
 
 /**
- * Puts what came along where it belongs. A root is not trusted by that: the user has not been asked about it. But whoever brings a
- * chain or several roots into the section of authorities trusts them, as he would one that comes alone.
+ * Imports objects into the stores that suit them. Root certificates go to CA, where they are not trusted. If `areRootsTrusted` is
+ * set, because the user has imported them in the section for CAs, they go to ROOT.
  */
 async function placeAll(
   certStore: CertStore,
   objects: readonly (pki.Certificate | pki.CRL)[],
   areRootsTrusted = false,
 ): Promise<ImportedObject[]> {
-  // Looked up once: a file may hold a thousand, and the store reads its folders anew after each that is added.
+  // Looked up once, because a file may contain a thousand certificates, and `find` reads the folders again after each import.
   const known = new Set(certStore.find({ type: ['CERTIFICATE'] }).map(({ hash }) => hash));
   const placed: ImportedObject[] = [];
   for (const object of objects) {
     placed.push(place(certStore, object, known, areRootsTrusted));
-    // Each waits for the disk, and the window for this process.
+    // Each import blocks this process while it writes to the disk, so let other requests run in between.
     await nextTurn();
   }
   return placed;
@@ -206,7 +206,7 @@ function place(
   const container = containerOf(object);
   const isRoot = areRootsTrusted && object.isSelfSigned && !isPast(object.notAfter);
   const category = container ? 'MY' : isRoot ? 'ROOT' : object.isCA ? 'CA' : 'AddressBook';
-  // One that came along with others earlier is trusted from now on.
+  // A known root certificate may still be untrusted, so it is imported again.
   if (container || isRoot || !known.has(object.thumbprint)) {
     handleCertificateImport(certStore, object, category, container);
   }
@@ -215,16 +215,16 @@ function place(
 
 const STORES: readonly string[] = ['MY', 'AddressBook', 'ROOT', 'CA'] satisfies BestStore[];
 
-/** The store to import into; nothing when the user is to be asked first. */
+/** Returns the store to import into, or undefined if the user must be asked first. */
 function chooseStore(section: string | undefined, best: BestStore, isForced: boolean): BestStore | undefined {
   if (section === 'CaAndRoot') return best === 'ROOT' || best === 'CA' ? best : isForced ? 'ROOT' : undefined;
   const asked = section === 'MyAll' ? 'MY' : section;
   if (!isForced) return asked === best ? best : undefined;
-  // Lists, requests and keys are shown in sections of their own, which hold no certificates.
+  // Sections for CRLs, requests and keys have no store for certificates, so the best one is used.
   return STORES.includes(asked ?? '') ? (asked as BestStore) : best;
 }
 
-/** A personal certificate also goes into the container of its key, unless that holds a later one. */
+/** Adds a certificate to a store. A personal certificate is also saved in its key container, unless that contains a newer one. */
 export function handleCertificateImport(
   certStore: CertStore,
   certificate: pki.Certificate,
@@ -236,7 +236,7 @@ export function handleCertificateImport(
     Csp.installCertificateToContainer(certificate, containerName, PROVIDER_TYPE);
   }
   certStore.add(certificate, category);
-  // One that came along with others lies there without being trusted: listed twice, the wrong one might be removed.
+  // An earlier import may have put the certificate into CA as untrusted. It is removed there, or else it would be listed twice.
   const untrusted =
     category === 'ROOT' && certStore.find({ category: ['CA'], hash: certificate.thumbprint })[0];
   if (untrusted) certStore.removeCertificate(untrusted);

@@ -2,10 +2,10 @@ import { SECTION } from '../../../constants/sections';
 import type { ErrorMsg } from '../../../types/errors';
 import { asErrorMsg } from '../../failure';
 
-/** What the user reads when an operation on the certificate stores fails. */
+/** Title and operation of the error record that the user sees if `work` fails. */
 type Operation = Required<Pick<ErrorMsg, 'title' | 'operation'>>;
 
-/** Runs an operation; what it throws becomes a record of the section "Сертификаты". */
+/** Runs `work`. Turns an error into an error record of the section "Сертификаты". */
 export function reported<T>(functionName: string, operation: Operation, work: () => T): T {
   try {
     return work();
@@ -14,7 +14,7 @@ export function reported<T>(functionName: string, operation: Operation, work: ()
   }
 }
 
-/** The same for one that reads or writes a file of the user's, which may lie on a silent network drive. */
+/** Like `reported`, for asynchronous work. */
 export async function reportedLater<T>(
   functionName: string,
   operation: Operation,

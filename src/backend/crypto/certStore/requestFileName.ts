@@ -8,10 +8,12 @@ const ALGORITHM_NAMES: Readonly<Record<string, string>> = {
 };
 
 const FORBIDDEN = process.platform === 'win32' ? /[/\\?%*:|"<>\p{Cc}]/gu : /[/\\:\p{Cc}]/gu;
-/** File systems allow 255; the common names of long firms begin alike, and all 64 letters that one may have count. */
+/** File systems allow 255 bytes. A common name has up to 64 characters, and long company names may differ only at the end. */
 const MAX_OWNER_BYTES = 200;
 
-/** Names the file of a request after the certificate that was made with it: owner, kind of key, local time. */
+/**
+ * Returns the file name of a certificate request: owner, key type and local time. `certificate` is its placeholder in the store.
+ */
 export function requestFileName(
   certificate: Pick<PkiItem, 'subjectName' | 'publicKeyAlgorithm' | 'notBefore'>,
 ): string {

@@ -4,7 +4,7 @@ import type { OCSPProps } from '../../../types/signatures';
 import { asErrorMsg } from '../../failure';
 import { describeChain } from '../pkiItems';
 
-/** The response that proves a signer's certificate. */
+/** Describes the OCSP response for the signer's certificate. */
 export async function getOCSPProps(
   response: pki.OCSP,
   signer: cms.Signer,
@@ -32,14 +32,14 @@ export async function getOCSPProps(
   }
 }
 
-/** As of the moment when the response was made: by now the responder's certificates may have expired. */
+/** Checks the responder's chain as of the time of the response, because its certificates may have expired since. */
 async function describeResponder(response: pki.OCSP, responder: pki.Certificate) {
   const chain = await response.examineCertificate(responder);
   const certificates = describeChain(chain);
   return {
     cert: certificates[0],
     certificates,
-    // Nobody revokes most responders, and nothing tells that they are not revoked.
+    // Most responder certificates have no revocation data, so an unknown revocation status is accepted.
     certStatus: chain.state === 'valid' || chain.reason === 'revocationUnknown',
     OCSPUrls: responder.OCSPUrls,
   } satisfies Partial<OCSPProps>;

@@ -9,15 +9,15 @@ import { cadesEnabled } from '../provider';
 import { getOCSPProps } from './getOCSPProps';
 import { getTSPProps } from './getTSPProps';
 
-/** What speaks against a certificate for certain. A wrong signature under it may only be one by an unknown algorithm. */
+/** With one of these faults, a certificate is certainly invalid. With others, it may only use an unknown signature algorithm. */
 const KNOWN_FAULTS: readonly string[] = ['revoked', 'expired', 'untrustedRoot', 'issuerNotFound'];
 
-/** Who signed, by this certificate, and what the signature carries to prove it. */
+/** Describes a signer, with the certificate chain, time stamps and OCSP response. */
 export async function getSignerInfo(signer: cms.Signer, certificate: pki.Certificate, filePath: string) {
   const { isCades, cadesType } = signer;
-  // The check of the chain heeds it as far as it is genuine: anybody can add one to a signature.
+  // Only for display. `checkTrust` decides whether the response counts, because anybody can add one to a signature.
   const response = cadesEnabled ? signer.ocspResp : undefined;
-  // Authorities of each may be silent: they are waited for together.
+  // In parallel, because each of these services may take long to respond.
   const [chain, ocsp, timestamps] = await Promise.all([
     checkChain(signer, filePath),
     response ? getOCSPProps(response, signer, filePath) : {},
@@ -38,22 +38,27 @@ export async function getSignerInfo(signer: cms.Signer, certificate: pki.Certifi
   } satisfies SignerProps & { readonly isCertBroken: boolean };
 }
 
-/** The one certificate that counts: its chain is shown, and its key has to verify the signature. */
+/**
+ * Returns the signer's certificate, and sets it in `signer`, so that the signature is checked with the certificate that is shown.
+ */
 export function getSignerCert(signer: cms.Signer): pki.Certificate | undefined {
   const certificate = signer.findCertificate();
   if (certificate) signer.certificate = certificate;
   return certificate;
 }
 
-/** The signer held at the time of the stamp, if only somebody could tell whether that time is true. */
+/**
+ * For a signer whose signature depends on a time stamp, if the certificate of the time-stamp service could not be checked. Adds
+ * that problem to the signer's verdict.
+ */
 function describeDoubted(chain: ChainResult, stampService: ChainResult): PkiItem[] {
   const [signer, ...issuers] = describeChain(chain);
-  // When the signer's own certificate could not be checked either, that is told, not the stamp service's trouble.
+  // If the signer's certificate has a fault of its own, that is shown instead.
   const verdict = signer!.status && chainVerdict(stampService, 'службы штампов времени')[0];
   return [{ ...signer, ...verdict }, ...issuers];
 }
 
-/** The chain as of the moment that a trusted time stamp proves, else as of now. */
+/** Checks the chain as of the time that a trusted time stamp proves, or else as of now. */
 async function checkChain(signer: cms.Signer, filePath: string) {
   try {
     const { chain, doubtedService, provenTime, isPreliminary } = await signer.checkTrust();

@@ -6,7 +6,7 @@ import { describeChain } from '../pkiItems';
 
 const { stContent, stSignature, stEscStamp, stArchive } = cms.StampType;
 
-/** The time stamps of a signer by kind. A stamp that cannot be read ends its kind, not the others. */
+/** Returns the time stamps of a signer. If one cannot be read, the rest of the same kind is skipped. */
 export async function getTSPProps(signer: cms.Signer, filePath: string): Promise<TSPProps[]> {
   const stamps: TSPProps[] = [];
   for (const kind of [stContent, stSignature, stEscStamp, stArchive]) {
@@ -23,7 +23,7 @@ export async function getTSPProps(signer: cms.Signer, filePath: string): Promise
 async function describeStamp(stamp: pki.TSP, Type: number): Promise<TSPProps> {
   const certificate = stamp.TSACertificate;
   const fault = await stamp.findFault();
-  // As of the moment when the stamp was made: by now the certificate may have expired.
+  // Checked as of the time of the stamp, because the certificate may have expired since.
   const chain = certificate && (await stamp.examineCertificate(certificate));
   return {
     Accuracy: stamp.Accuracy,

@@ -10,10 +10,10 @@ import { getCertForXmlParams, serialOf, verifyXmlSignature, type XmlVerifyInfo }
 
 const signFormat = 'XMLDsig';
 
-/** When the check began, and what it has read. */
+/** When the check started, and the state of the checked files. */
 type Checked = Pick<SignerProps, 'verifyingTime' | 'checkedFiles'>;
 
-/** Each signer of an XML document, in the order of their signatures. */
+/** Returns a record for each signature of an XML document. */
 export async function getXmlSignProps(
   xmlPath: string,
   filePath: string,
@@ -32,7 +32,7 @@ export async function getXmlSignProps(
   return signers;
 }
 
-/** The signer is the one whose key made the signature, whatever else the document names. */
+/** The signer is the owner of the key that made the signature, whatever other certificates the document contains. */
 async function describeSigner(
   {
     verifyStatus,
@@ -76,7 +76,7 @@ async function describeSigner(
       text: 'getSignProps: no certificate no sign',
     });
   }
-  // With certificates that do not fit it is known to be broken, else nobody can tell.
+  // If the document contains a certificate that does not fit the signature, the signature is broken. Otherwise, it may be valid.
   const isOtherParams = verificationKey !== undefined || !hasCertificate;
   const missing = issuersSerials.filter((one) => getCertForXmlParams([one]).length === 0);
   const named = missing.map(serialOf).find(Boolean);
@@ -88,13 +88,13 @@ async function describeSigner(
   return { signFormat, serialNumber: '0', isValid: false, reason, ...(isOtherParams && { isOtherParams }) };
 }
 
-/** The signer's certificate first and a root last, all of them judged by one check. */
+/** Returns the certificate chain of the signer, from their own certificate to the root. */
 async function chainOf(
   signer: pki.Certificate,
   filePath: string,
 ): Promise<{ certs: PkiItem[]; isPreliminary?: boolean }> {
   try {
-    // Keys that are only for encryption are often held by others as well.
+    // Certificates that are only for encryption are not accepted, because other people often have access to their keys.
     const chain = await verifyCertChainPromise(signer, 'signing');
     return { certs: describeChain(chain), isPreliminary: chain.isPreliminary };
   } catch (error) {

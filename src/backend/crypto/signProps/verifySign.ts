@@ -3,7 +3,7 @@ import type { cms } from '../../../../platform/crypto';
 import { asErrorMsg } from '../../failure';
 import { verifyAsyncPromise, type VerificationResult } from '../OstrelCryptoAPI';
 
-/** Checks one signer; nothing comes back when the document of a detached signature is not at hand. */
+/** Checks one signer. Returns undefined if the document of a detached signature is not available. */
 export async function verifySign(
   signedData: cms.SignedData,
   filePath: string,

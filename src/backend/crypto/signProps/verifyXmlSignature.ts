@@ -16,22 +16,22 @@ import { statIfExists } from '../../files';
 import { certStore } from '../../singletons';
 
 export interface XmlVerifyInfo {
-  /** The signature was made with the key below, and what it covers is unchanged. */
+  /** The signature matches a known key, and the signed content is unchanged. */
   readonly verifyStatus: boolean;
-  /** The signer's: its key made the signature. */
+  /** The certificate whose key made the signature. */
   readonly verificationCert?: pki.Certificate;
-  /** A bare key that made the signature, which tells nothing about a person. */
+  /** The key that made the signature, if there is no certificate for it. It does not identify a person. */
   readonly verificationKey?: string | XmlKeyParams;
-  /** The document holds more than the signature covers. */
+  /** The signature covers only a part of the document. */
   readonly isPartial: boolean;
-  /** The document brings a certificate that may be the signer's. */
+  /** The document contains a certificate that may belong to the signer. */
   readonly hasCertificate: boolean;
   readonly keyInfo: XmlKeyInfo;
 }
 
 /**
- * Checks the signatures of a document with the keys that the document names; none when nobody has signed it. In the place of
- * one of several that cannot be checked stands the reason.
+ * Checks the signatures of an XML document with the keys that it names. Returns an empty array if there are none. If one of
+ * several signatures cannot be checked, returns the reason in its place.
  */
 export async function verifyXmlSignature(xmlPath: string): Promise<(XmlVerifyInfo | string)[]> {
   try {
@@ -62,7 +62,7 @@ function verify(signature: XmlSignature): XmlVerifyInfo {
   return { verifyStatus, verificationCert, verificationKey, isPartial, hasCertificate, keyInfo };
 }
 
-/** What cannot be read is nobody's certificate. The others help to find each other's issuers. */
+/** Skips certificates that cannot be read. Each one gets all others as `companions`, because its issuer may be among them. */
 function readCertificates(texts: readonly string[]): pki.Certificate[] {
   const companions = texts.flatMap((text) => {
     try {
@@ -74,7 +74,10 @@ function readCertificates(texts: readonly string[]): pki.Certificate[] {
   return companions.map((data) => new pki.Certificate({ data, companions }));
 }
 
-/** Stored certificates with these serial numbers. Issuers are written in too many ways to compare: the key decides. */
+/**
+ * Returns stored certificates with these serial numbers. Issuer names have too many spellings to compare them, so the caller
+ * checks the key.
+ */
 export function getCertForXmlParams(issuersSerials: readonly IssuerAndSerial[]): pki.Certificate[] {
   return issuersSerials.flatMap((named) => {
     const serial = serialOf(named);
@@ -83,7 +86,7 @@ export function getCertForXmlParams(issuersSerials: readonly IssuerAndSerial[]):
   });
 }
 
-/** As everywhere else; XML has decimal numbers. */
+/** Converts the decimal serial number of an XML signature to hexadecimal, as the store needs it. */
 export function serialOf({ serial = '' }: IssuerAndSerial): string | undefined {
   if (!/^\d+$/.test(serial)) return undefined;
   const digits = BigInt(serial).toString(16).toUpperCase();

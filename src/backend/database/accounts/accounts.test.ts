@@ -45,7 +45,7 @@ it('removes an account with all its letters, of which none turns up in a new one
   );
   expect(rest).toEqual([[], [], [], [], []]);
 
-  // Older programs left such letters behind.
+  // Earlier versions left letters of deleted accounts behind.
   dataBase.executeCommand('INSERT INTO Preview (folderId, accountId, localMessage) VALUES (90, 80, 1)', true);
   const connectionParams = anAccount('new@b.ru');
   const added = await dataBase.saveMailConnProfQuery({ connectionParams, editMode: false });
@@ -192,7 +192,7 @@ it('saves the form of an account: what was emptied goes, what others have writte
   });
   expect(paramsOf(id).mailDefaultFolders).toMatchObject({ Trash: { location: 'local' } });
 
-  // Since the form was opened:
+  // These are changed while the form is open.
   dataBase.saveMailingSettings(id, [aMailing('new')]);
   dataBase.setMailDefaultFoldersOtherParams(id, { Sent: aFolder('Sent', { location: 'local' }) });
   for (let time = 0; time < 3; time++) dataBase.incrementMailAccountErrorCount(id);

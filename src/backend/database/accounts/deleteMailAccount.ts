@@ -9,8 +9,8 @@ const ALL = `SELECT id FROM Preview WHERE accountId = @accountId
     WHERE folderId IN (SELECT id FROM Folder WHERE accountId = @accountId) AND accountId IS NOT @accountId`;
 
 /**
- * Removes a mail account with its letters, files and conversations. With the switch on, letters that are kept only here
- * stay; the account's row then stays for them, without its password.
+ * Deletes a mail account with its letters, files and conversations. With `keepArchived`, letters that are stored only here are
+ * kept, and so is the account's row, without its password.
  */
 export async function deleteMailAccount(
   store: Store,
@@ -21,7 +21,7 @@ export async function deleteMailAccount(
     store.run('UPDATE MailAccount SET errorCount = ? WHERE id = ?', errors, accountId);
   const query = 'SELECT errorCount FROM MailAccount WHERE id = ?';
   const before = store.row<{ readonly errorCount: number | null }>(query, accountId);
-  // No periodic job may begin to fetch the letters again meanwhile.
+  // Excludes the account from periodic jobs, which would fetch its letters again.
   count(FAILURES_UNTIL_LEFT_OUT);
   try {
     await removeFound(store, keepArchived ? OF_SERVER : ALL, { accountId }, () => {
@@ -35,7 +35,7 @@ export async function deleteMailAccount(
       );
     });
   } catch (error) {
-    // The user still has the account, and expects its letters.
+    // The account still exists, so periodic jobs must fetch its letters again.
     count(before?.errorCount ?? null);
     throw error;
   }

@@ -1,6 +1,6 @@
 import type { Store } from '../Store';
 
-/** Adds one failure; gives the new count. */
+/** Returns the new count. */
 export function incrementMailAccountErrorCount(store: Store, accountId: number): number {
   const row = store.row<{ errorCount: number }>(
     'UPDATE MailAccount SET errorCount = coalesce(errorCount, 0) + 1 WHERE id = ? RETURNING errorCount',

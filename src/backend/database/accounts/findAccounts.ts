@@ -3,17 +3,20 @@ import type { MailAccountProfile } from '../../../types/mailAccount';
 import { hasRow } from '../statements';
 import type { Store } from '../Store';
 
-/** All accounts but those of which only the saved letters are kept. */
+/** Returns all accounts except deleted ones whose saved letters were kept (`inactive`). */
 export const getMailAccounts = (store: Store): MailAccountProfile[] =>
   store.rows('SELECT * FROM MailAccount WHERE inactive <> 1 ORDER BY id');
 
 const isActive = ({ errorCount }: MailAccountProfile): boolean => (errorCount ?? 0) < FAILURES_UNTIL_LEFT_OUT;
 
-/** The accounts that the periodic jobs work on. */
+/** Returns the accounts that periodic jobs work on. */
 export const getActiveMailAccounts = (store: Store): MailAccountProfile[] =>
   getMailAccounts(store).filter(isActive);
 
-/** Those whose servers have not let them in several times: they are not tried again until the user says so. */
+/**
+ * Returns accounts whose server has repeatedly rejected the login. Periodic jobs skip them until the user synchronises the mail,
+ * saves the account or restarts the program.
+ */
 export const getLeftOutMailAccounts = (store: Store): MailAccountProfile[] =>
   getMailAccounts(store).filter((account) => !isActive(account));
 
@@ -24,10 +27,10 @@ export function getMailAccount(store: Store, accountId: number | string): MailAc
   return account;
 }
 
-/** Whether letters that came encrypted are kept in decrypted form. */
+/** Whether the account stores encrypted letters in decrypted form. */
 export const getSaveDecryptContent = (store: Store, accountId: number): boolean =>
   hasRow(store, 'SELECT 1 FROM MailAccount WHERE id = ? AND inDecryptedForm <> 0', accountId);
 
-/** Whether letters of the account are kept only here. */
+/** Whether the account has letters that are stored only here. */
 export const containsArchivedMessages = (store: Store, accountId: number): boolean =>
   hasRow(store, 'SELECT 1 FROM Preview WHERE accountId = ? AND localMessage = 1 LIMIT 1', accountId);

@@ -8,8 +8,8 @@ import { setMailDefaultFoldersOtherParams } from './otherParams';
 type Folder = Pick<Row<'Folder'>, 'flags' | 'local'>;
 
 /**
- * Accounts of early versions have no list of their special folders. Without one the user could not set up those that are missing,
- * and an account without a folder for drafts keeps none.
+ * Adds the list of special folders that accounts of early versions lack. Without it the user cannot create missing folders, and
+ * an account without a drafts folder keeps no drafts.
  */
 export function listSpecialFolders(store: Store): void {
   const accounts = store.rows<{ id: number }>(

@@ -9,10 +9,13 @@ import type { Store } from '../Store';
 import type { MailingUnderWay } from './mailingsUnderWay';
 import { isDriveAway } from './watchedFolders';
 
-/** What tells a file from a later one of the same name: a report may be written anew each day. */
+/** Distinguishes a file from a later one with the same name, such as a daily report. */
 type Seen = Pick<MailingUnderWay, 'size' | 'modified'>;
 
-/** Files that were mailed but could be neither moved nor deleted. While one is listed here it is not mailed again. */
+/**
+ * Stores the path of a file that was mailed but could be neither moved nor deleted, so that it is not mailed again. Returns an
+ * error record if that fails.
+ */
 export function registerUndeletedMailingFile(
   store: Store,
   path: string,
@@ -48,7 +51,9 @@ export function registerUndeletedMailingFile(
   }
 }
 
-/** False for another file under its name. Of those that earlier programs have listed only the path is known. */
+/**
+ * Returns false if the path now belongs to a different file. Files listed by earlier versions are recognised by their path alone.
+ */
 export const isfileRegisteredAsMailingFileError = (store: Store, path: string, now?: Seen): boolean =>
   hasRow(
     store,
@@ -57,7 +62,7 @@ export const isfileRegisteredAsMailingFileError = (store: Store, path: string, n
     { path, size: now?.size, modified: now?.modified },
   );
 
-/** Forgets the files that are gone by now. */
+/** Removes deleted files from `MailingFileError`. */
 export async function cleanResolvedMailingFileErrors(store: Store): Promise<void> {
   const files = store.executeQuery<{ path: string }>('SELECT path FROM MailingFileError');
   await Promise.all(
@@ -68,7 +73,7 @@ export async function cleanResolvedMailingFileErrors(store: Store): Promise<void
   );
 }
 
-/** A network folder that is away for a moment must not make all its files count as gone: they would be mailed again. */
+/** Returns false while a network folder is unreachable, or else all its files would be mailed again. */
 async function isGone(store: Store, path: string): Promise<boolean> {
   try {
     await stat(path);

@@ -2,19 +2,19 @@ import type { MailingSettings } from '../../../types/mailRules';
 import { hasRow } from '../statements';
 import type { Store } from '../Store';
 
-/** A file whose letter goes out. It stands here until the file has left its folder, also when a process is killed meanwhile. */
+/** A file that is being mailed. Its row stays until the file is moved or deleted, even if the process is killed before that. */
 export interface MailingUnderWay {
   readonly path: string;
-  /** In bytes; with the next it tells the file from a later one of the same name. */
+  /** In bytes. `size` and `modified` distinguish the file from a later one with the same name. */
   readonly size: number;
-  /** In milliseconds. */
+  /** In milliseconds since the epoch. */
   readonly modified: number;
   readonly accountId: number;
   readonly messageId: string;
   readonly mailing: MailingSettings;
 }
 
-/** Fails when it cannot be stored, or is under way already: then the file must not be mailed. */
+/** Throws if the row cannot be stored or already exists. The file must not be mailed then. */
 export function beginMailing(store: Store, { mailing, ...file }: MailingUnderWay): void {
   store.run(
     `INSERT INTO MailingUnderWay (path, size, modified, accountId, messageId, mailing)
@@ -29,7 +29,7 @@ export const endMailing = (store: Store, path: string): void =>
 export const isMailingUnderWay = (store: Store, path: string): boolean =>
   hasRow(store, 'SELECT 1 FROM MailingUnderWay WHERE path = ?', path);
 
-/** `isSent` says that a copy of the letter was kept: it has gone out. Without one nobody knows. */
+/** `isSent` is true if a copy of the letter is stored, which proves that it was sent. False proves nothing. */
 export const getMailingsUnderWay = (store: Store): (MailingUnderWay & { readonly isSent: boolean })[] =>
   store
     .rows<Omit<MailingUnderWay, 'mailing'> & { readonly mailing: string; readonly isSent: number }>(

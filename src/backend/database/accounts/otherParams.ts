@@ -5,8 +5,8 @@ import type { Store } from '../Store';
 import { getActiveMailAccounts, getLeftOutMailAccounts } from './findAccounts';
 
 /**
- * Changes what an account keeps in `otherParams`. Read and written in one transaction: each process changes its own
- * keys and must not undo those of another.
+ * Updates `otherParams` of an account in one transaction, so that processes do not overwrite each other's keys. Returns false if
+ * the account does not exist.
  */
 export function changeOtherParams(
   store: Store,
@@ -34,7 +34,7 @@ export function setMailProcessingRules(
     throw new Error(`account with id = ${accountId} is not found`);
 }
 
-/** Puts the given special folders of the account in place of those of the same names; all else stays. */
+/** Adds special folders to the account, or replaces those with the same names. */
 export function setMailDefaultFoldersOtherParams(
   store: Store,
   accountId: number,
@@ -63,7 +63,7 @@ export function saveMailingSettings(
   if (!isStored) throw new Error(`Account with ID=${accountId} is not found`);
 }
 
-/** The mailings that are switched on, by the id of their account; accounts without any are left out. */
+/** Returns the enabled mailings by account id, without accounts that have none. */
 export function getActiveMailingSettings(store: Store): Record<number, MailingSettings[]> {
   const active = getActiveMailAccounts(store).map((account) => [account.id, mailingsOf(account)] as const);
   return Object.fromEntries(active.filter(([, mailings]) => mailings.length > 0));
@@ -72,7 +72,7 @@ export function getActiveMailingSettings(store: Store): Record<number, MailingSe
 const mailingsOf = ({ id, otherParams }: MailAccountProfile): MailingSettings[] =>
   (readOtherParams(id, otherParams).mailingsSettings ?? []).filter(({ enable }) => enable);
 
-/** Mailings that are switched on and stand still, since the server of their account does not let it in. */
+/** Returns enabled mailings that are stopped because the mail server rejects the login. */
 export const getWaitingMailings = (
   store: Store,
 ): (Pick<MailingSettings, 'id' | 'name'> & { readonly email: string })[] =>
@@ -89,8 +89,8 @@ interface Reading {
 const lastReading = new WeakMap<Store, Reading>();
 
 /**
- * The text that an account keeps there; nothing once the account has been removed. Hundreds of rules ask for it again for every
- * few letters: it is read anew when this process or another one has changed anything since.
+ * Returns the stored text, or undefined if the account is deleted. Mail rules need it for every few letters, so it is cached
+ * until this process or another one changes the database.
  */
 export function getOtherParams(store: Store, accountId: number): string | undefined {
   const changes = 'SELECT data_version AS others, total_changes() AS own FROM pragma_data_version';
@@ -106,7 +106,9 @@ export function getOtherParams(store: Store, accountId: number): string | undefi
   return texts.get(accountId);
 }
 
-/** A broken text counts as none: it must neither stop the mailings of other accounts nor keep this one from being saved. */
+/**
+ * Returns an empty object for invalid JSON, so that this account can still be saved and the mailings of other accounts continue.
+ */
 function readOtherParams(accountId: number, text: string | null): MailAccountParams {
   try {
     return (JSON.parse(text || '{}') as MailAccountParams | null) ?? {};

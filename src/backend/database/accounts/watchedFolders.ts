@@ -2,11 +2,11 @@ import { readdir, stat } from 'node:fs/promises';
 import type { Store } from '../Store';
 
 /**
- * Whether the drive of a watched folder is not connected: the system has an empty folder in its place, and the files are not
- * gone. Fails when nothing is there at all.
+ * Whether the drive of a watched folder is not connected, so that an empty folder is in its place. Rejects if there is no folder
+ * at all.
  */
 export async function isDriveAway(store: Store, path: string): Promise<boolean> {
-  // Numbers of Windows are too long for a plain number.
+  // Windows file ids exceed `MAX_SAFE_INTEGER`.
   const number = String((await stat(path, { bigint: true })).ino);
   const isEmpty = (await readdir(path)).length === 0;
   const query = 'SELECT number FROM WatchedFolder WHERE path = ?';

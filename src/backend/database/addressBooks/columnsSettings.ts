@@ -5,7 +5,7 @@ import type { Store } from '../Store';
 
 const NAME = 'contactsColumnsSettings';
 
-/** Which columns the table of contacts shows, and how. */
+/** Stores which columns the window shows in its list of contacts, and how. */
 export function setContactsColumnsSettings(store: Store, settings: readonly unknown[]): void {
   try {
     writeParam(store, NAME, JSON.stringify(settings));
@@ -18,5 +18,5 @@ export function setContactsColumnsSettings(store: Store, settings: readonly unkn
   }
 }
 
-/** The settings as JSON text, 0 while there are none. */
+/** Returns the settings as JSON text, or 0 if there are none. */
 export const getContactsColumnsSettings = (store: Store): string | 0 => readParam(store, NAME, false) || 0;

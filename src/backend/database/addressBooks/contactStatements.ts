@@ -4,9 +4,9 @@ import type { LocalContact } from '../../../types/contacts';
 import { quoted, TABLES, type TableName } from '../schema';
 import type { Command } from '../Store';
 
-/** Statements over the table of local contacts, for callers that run several of them in one transaction. */
+/** SQL statements for local contacts, for callers that run several of them in one transaction. */
 
-/** Tables are named by the program, never by a caller from outside. */
+/** Throws for unknown tables: a table name cannot be bound as a value, so it must not come from outside. */
 function tableName(table: TableName): string {
   if (!Object.hasOwn(TABLES, table)) throw new Error(`No such table: ${String(table)}`);
   return quoted(table);
@@ -17,11 +17,11 @@ export const getTableSchemaQuery = (table: TableName): string => `PRAGMA table_i
 export const getLastIdInTableQuery = (table: TableName): string =>
   `SELECT id FROM ${tableName(table)} ORDER BY id DESC LIMIT 1`;
 
-/** The e-mail lists of the contacts that are not in the basket. */
+/** Selects the e-mail lists of all contacts outside of the basket. */
 export const getEmailArrayInTableQuery = (table: TableName): string =>
   `SELECT emailArr, id FROM ${tableName(table)} WHERE coalesce(isInTheBasket, 0) = 0 ORDER BY id`;
 
-/** Stores contacts: one statement for one contact, a list for several. */
+/** Returns one statement for one contact, and a list for several. */
 export function saveLocalContactQuery(
   contacts: readonly LocalContact[],
   columns: readonly { readonly name: string }[],
@@ -30,7 +30,7 @@ export function saveLocalContactQuery(
   return commands.length === 1 ? commands[0]! : commands;
 }
 
-/** Deletes contacts and their places in groups. */
+/** Deletes contacts and removes them from their groups. */
 export const deleteLocalContactQuery = (ids: readonly (number | string)[]): Command[] =>
   ids.flatMap((id) => {
     const values = [contactRowId(id)];

@@ -5,7 +5,7 @@ import { LISTED } from '../statements';
 import type { Store } from '../Store';
 import { expectParent, groupsBelow } from './groupTree';
 
-/** The contacts directly in an address book or group, those in the basket too; without their photos. */
+/** Returns the contacts of an address book or group without those of its subgroups. Includes the basket, but no photos. */
 export const getChildContacts = (store: Store, parentId: number): StoredLocalContact[] =>
   store
     .rows<StoredLocalContact>(
@@ -16,8 +16,8 @@ export const getChildContacts = (store: Store, parentId: number): StoredLocalCon
     .map((contact) => ({ ...contact, type: AddressBookType.local }));
 
 /**
- * Contacts that lie in no group, or in one that has gone: earlier versions have left such. The window shows them in the built-in
- * address book. Without their photos.
+ * Returns contacts without a group, or in a deleted one, as earlier versions left them. The window shows them in the built-in
+ * address book. Photos are left out.
  */
 export const getStrayContacts = (store: Store): StoredLocalContact[] =>
   store.rows(
@@ -29,7 +29,7 @@ export const getStrayContacts = (store: Store): StoredLocalContact[] =>
      ) ORDER BY id`,
   );
 
-/** Puts contacts into an address book or group, out of those that they are in. */
+/** Moves contacts to an address book or group. */
 export function putContactsIntoGroup(store: Store, contactIds: readonly number[], parentId: number): void {
   const listed = JSON.stringify(contactIds);
   store.transaction(() => {
@@ -47,8 +47,8 @@ export const putContactIntoGroup = (store: Store, contactId: number, parentId: n
   putContactsIntoGroup(store, [contactId], parentId);
 
 /**
- * For a contact that stays in the place of others: where one of them lies in a group of his address book, or of his own group, he
- * comes into that one. Whoever writes to it still reaches him.
+ * Call this before `contactId` replaces its duplicates `others`. If one of them is in a subgroup of the contact's group or
+ * address book, the contact moves there, so that letters to the subgroup still reach it.
  */
 export function joinGroupOf(store: Store, contactId: number, others: readonly number[]): void {
   const groupsOf = (ids: readonly number[]): number[] =>

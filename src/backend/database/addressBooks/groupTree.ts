@@ -4,8 +4,8 @@ import { hasRow, insertRow } from '../statements';
 import type { Store } from '../Store';
 
 /**
- * Address books and the groups within them. The built-in book has no row: it is there in every store, and its groups
- * and contacts name 0 as their parent. A group and a contact have one parent each.
+ * Address books and their groups are rows of "Group", but the built-in address book has no row: its groups and contacts have the
+ * parent id 0. Each group and contact has one parent.
  */
 const BUILT_IN: ContactGroup = {
   id: 0,
@@ -28,7 +28,7 @@ export function getLocalAddressBookById(store: Store, id: number): ContactGroup 
   return book;
 }
 
-/** The groups directly under an address book or another group. */
+/** Returns the groups of an address book or group, without their subgroups. */
 export const getChildGroups = (store: Store, parentId: number): ContactGroup[] =>
   store.rows(
     `SELECT id, name, UID FROM "Group"
@@ -36,7 +36,7 @@ export const getChildGroups = (store: Store, parentId: number): ContactGroup[] =
     parentId,
   );
 
-/** All groups of all address books, by their identifiers. */
+/** Returns the ids of the groups of all address books, by UID. */
 export const getGroupUids = (store: Store): Map<string, number> =>
   new Map(
     store
@@ -49,7 +49,7 @@ export const getGroupUids = (store: Store): Map<string, number> =>
 export const createAddressBook = (store: Store, name: string): number =>
   insertRow(store, 'Group', { name, UID: uuidv4(), isAddressBook: 1 });
 
-/** Without a parent the group is in no book yet. */
+/** Without `parentId`, the group is not in any address book yet. */
 export function createGroup(store: Store, name: string, UID?: string, parentId?: number): number {
   return store.transaction(() => {
     const id = insertRow(store, 'Group', { name, UID: UID || uuidv4(), isAddressBook: 0 });
@@ -59,11 +59,11 @@ export function createGroup(store: Store, name: string, UID?: string, parentId?:
   });
 }
 
-/** Puts the group under a parent, out of the one that it has. */
+/** Moves the group to another parent. */
 export function groupByGroup(store: Store, groupId: number, parentId: number): void {
   store.transaction(() => {
     expectParent(store, parentId);
-    // Such a group would hang on itself and could not be reached any more, nor could its contacts.
+    // A group inside itself would not be shown anywhere, and neither would its contacts.
     if (groupsBelow(store, groupId).includes(parentId))
       throw new Error('Группу контактов нельзя поместить в неё саму или в её подгруппу');
     store.run('DELETE FROM GroupByGroup WHERE subGroupId = ?', groupId);
@@ -71,14 +71,14 @@ export function groupByGroup(store: Store, groupId: number, parentId: number): v
   });
 }
 
-/** What is put under a parent that has gone would be in the store, yet nowhere to be seen. */
+/** Throws if the parent does not exist, because its groups and contacts would not be shown anywhere. */
 export function expectParent(store: Store, parentId: number): void {
   if (parentId === BUILT_IN.id) return;
   if (!hasRow(store, 'SELECT 1 FROM "Group" WHERE id = ?', parentId))
     throw new Error(`Адресная книга или группа с id=${parentId} не найдена`);
 }
 
-/** The group itself and all under it, at any depth. */
+/** Returns the ids of the group and all its subgroups, at any depth. */
 export const groupsBelow = (store: Store, groupId: number): number[] =>
   store
     .rows<{ id: number }>(
@@ -100,10 +100,10 @@ function rename(store: Store, name: string, id: number): boolean {
   }
 }
 
-/** False when the name could not be written. */
+/** Returns false if the name cannot be stored. */
 export const editAddressBook = (store: Store, name: string, id: number): boolean => rename(store, name, id);
 
-/** Renames the group and moves it, when a parent is named. False when the name could not be written. */
+/** Renames the group and, if `parentId` is set, moves it. Returns false if the name cannot be stored. */
 export function editContactsGroup(store: Store, name: string, id: number, parentId?: number): boolean {
   return store.transaction(() => {
     if (!rename(store, name, id)) return false;
@@ -112,7 +112,7 @@ export function editContactsGroup(store: Store, name: string, id: number, parent
   });
 }
 
-/** The address book that holds the group; the built-in one when the group is a book itself. */
+/** Returns the id of the group's address book. For an address book, returns the id of the built-in one. */
 const bookAbove = (store: Store, groupId: number): number =>
   store.row<{ id: number }>(
     `WITH RECURSIVE path (id) AS (
@@ -123,7 +123,7 @@ const bookAbove = (store: Store, groupId: number): number =>
     { groupId },
   )?.id ?? BUILT_IN.id;
 
-/** Removes the group with all groups under it. Their contacts stay, in the basket of the address book above. */
+/** Deletes the group and its subgroups. Their contacts move to the basket of the address book. */
 export function removeGroup(store: Store, groupId: number): void {
   store.transaction(() => {
     const groups = `(SELECT value FROM json_each(@groups))`;

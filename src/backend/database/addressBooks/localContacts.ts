@@ -13,7 +13,7 @@ export function getLocalContact(store: Store, id: number): LocalContact {
   return toLocalContact(row);
 }
 
-/** Those of the contacts that are stored, in the order of the ids. */
+/** Returns the contacts in the order of `ids`, without deleted ones. */
 export function getLocalContacts(store: Store, ids: readonly number[]): LocalContact[] {
   const rows = store.rows<StoredLocalContact>(
     `SELECT * FROM local_contacts WHERE id ${LISTED}`,
@@ -23,7 +23,7 @@ export function getLocalContacts(store: Store, ids: readonly number[]): LocalCon
   return [...new Set(ids)].flatMap((id) => known.get(id) ?? []);
 }
 
-/** Stores contacts, those without an id as new ones; gives the numbers of their rows. */
+/** Stores contacts and returns their row ids. Contacts without an id are inserted as new ones. */
 export function saveLocalContacts(store: Store, contacts: readonly LocalContact[]): number[] {
   const columns = store.rows<{ name: string }>(getTableSchemaQuery('local_contacts'));
   return store.transaction(() =>
@@ -36,8 +36,8 @@ export function saveLocalContacts(store: Store, contacts: readonly LocalContact[
 }
 
 /**
- * Gets many new contacts ready in a table that only this process has. What it gives stores them, and answers the numbers of
- * their rows: nobody else can write meanwhile, so that part is the quick one.
+ * Writes new contacts to a temporary table. The returned function copies them to `local_contacts` and returns their row ids. Only
+ * this quick second step keeps other processes from writing.
  */
 export function prepareNewContacts(store: Store, contacts: readonly LocalContact[]): () => number[] {
   const columns = Object.keys(TABLES.local_contacts.columns).map((name) => ({ name }));
@@ -57,7 +57,7 @@ export function prepareNewContacts(store: Store, contacts: readonly LocalContact
   };
 }
 
-/** The identifiers of the contacts, each with the oldest one that has it. */
+/** Returns the ids of all contacts by UID. If several contacts have the same UID, the oldest one counts. */
 export const getLocalContactUids = (store: Store): Map<string, number> =>
   new Map(
     store

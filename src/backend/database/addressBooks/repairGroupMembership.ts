@@ -1,9 +1,8 @@
 import type { Store } from '../Store';
 
 /**
- * Gives each group and contact of an earlier version one place in the tree. Two processes could give one two places, of which only one
- * is shown, and a group could be moved into its own subgroup, where it was in no list. A place in a deleted group is kept only if there
- * is no other.
+ * Leaves each group and contact only one parent. In earlier versions, two processes could add two, of which only one is shown,
+ * and a group could be moved into its own subgroup, where it was in no list. A deleted parent is kept only if there is no other.
  */
 export function repairGroupMembership(store: Store): void {
   store.run(
@@ -25,7 +24,7 @@ export function repairGroupMembership(store: Store): void {
   );
 }
 
-/** Groups that are not below an address book, each with its parent. */
+/** Returns the groups that are in no address book, each with the id of its parent. */
 const lostGroups = (store: Store): ReadonlyMap<number, number> =>
   new Map(
     store
@@ -41,7 +40,7 @@ const lostGroups = (store: Store): ReadonlyMap<number, number> =>
       .map(({ id, parentId }) => [id, parentId]),
   );
 
-/** The topmost of the lost groups; of a cycle the oldest. */
+/** Returns the topmost of the lost groups. In a cycle, this is the oldest group. */
 function topOf(lost: ReadonlyMap<number, number>): number {
   const passed = new Set<number>();
   let [top = 0] = lost.keys();

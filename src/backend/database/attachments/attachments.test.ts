@@ -41,7 +41,7 @@ it('keeps attachments as files, which go with them', async () => {
     0,
   ]);
 
-  // An earlier program has stored two attachments in one file.
+  // Earlier versions could store two attachments in one file.
   dataBase.executeCommand(
     `INSERT INTO Attachment (previewId, contentPath) SELECT previewId, contentPath FROM Attachment WHERE id = ?`,
     true,
@@ -64,7 +64,7 @@ it('gives the name that a deleted letter has left to no other one without a numb
     dataBase.messageRemove(id, folders.INBOX);
     return contentPath;
   };
-  // An older copy of the database still has the first one.
+  // An older copy of the database may still refer to the first file.
   expect(await fileOf('<1@b.ru>')).not.toBe(await fileOf('<2@b.ru>'));
 });
 
@@ -110,10 +110,10 @@ it('gives the pictures of a draft to the stored letter, and removes them within 
   dataBase.saveMessageInlineAttach(aPicture('b'), other);
   await dataBase.saveDraftInlineAttachments(letter, 'draft');
   expect(dataBase.getAllMessageCids(letter)).toEqual(['a', 'b', 'c']);
-  // Three files of the same name do not end in one.
+  // Files with the same name do not overwrite each other.
   expect(await contentsOf(letter)).toEqual(['a', 'b', 'c']);
   expect(dataBase.executeQuery('SELECT 1 FROM DraftAttachment')).toEqual([]);
-  // The content lies in a file by now.
+  // The content is now in a file.
   expect(dataBase.getMessageInlineAttach('c', letter)).toMatchObject(aPicture('c'));
   expect(dataBase.getMessageInlineAttach('c', other)).toBeUndefined();
   dataBase.removeMessageInlineAttach('b', letter);

@@ -19,7 +19,9 @@ interface ListedRow {
   readonly wasEncrypted: number | null;
 }
 
-/** The stored files of all letters' attachments, each once, for the documents archive. */
+/**
+ * Returns the attachment files of all letters for the list of documents. A file that several attachments share is listed once.
+ */
 export async function getMailAttachmentsList(store: Store): Promise<MailAttachmentEntry[]> {
   const rows = store.rows<ListedRow>(
     `SELECT min(file.id) AS attachmentId, file.previewId, file.contentPath, file.filename AS name, file.size, file.content, file.contentId,

@@ -6,7 +6,7 @@ import type { Store } from '../Store';
 import { readDecrypted } from './readAttachments';
 import { saveAttachment } from './saveAttachment';
 
-/** Pictures inside texts: of a stored letter, of a mail signature, or of a draft that has no stored row yet. */
+/** Inline images of stored letters, of mail signatures, and of drafts that are not stored yet. */
 
 export function saveSignInlineAttach(store: Store, image: InlineImageRecord): void {
   insertRow(store, 'MailAccountsSignAttach', image);
@@ -26,7 +26,7 @@ export function saveMessageInlineAttach(store: Store, image: InlineImageRecord, 
   });
 }
 
-/** The picture lasts as long as this connection: composing happens in one process. */
+/** `DraftAttachment` is a temporary table of this connection, which is enough because only one process writes drafts. */
 export function saveMessageDraftInlineAttach(
   store: Store,
   image: InlineImageRecord,
@@ -52,8 +52,8 @@ type StoredPicture = Omit<InlineImageRecord, 'mailAccountId' | 'signId'> & {
 };
 
 /**
- * The picture of a letter with its content, or one that was put into a letter being written. Senders choose the content ids:
- * without the letter's id anybody could have a picture of another letter sent to him.
+ * Returns an inline image of the letter, or one that was inserted into a draft. Other letters are not searched: senders choose
+ * the content ids, and could make the user send them an image from another letter.
  */
 export function getMessageInlineAttach(
   store: Store,
@@ -73,7 +73,7 @@ export function getMessageInlineAttach(
   return { ...picture, content: Buffer.from(bytesOf(store, found) ?? []).toString('base64') };
 }
 
-/** The content id of each attachment of the letter, null for one that has none; nothing without attachments. */
+/** Returns the content id of each attachment (null if it has none), or undefined if the letter has no attachments. */
 export function getAllMessageCids(store: Store, previewId: number): (string | null)[] | undefined {
   const rows = store.rows<{ contentId: string | null }>(
     'SELECT contentId FROM Attachment WHERE previewId = ? ORDER BY id',
@@ -85,8 +85,8 @@ export function getAllMessageCids(store: Store, previewId: number): (string | nu
 type Bytes = Pick<StoredAttachment, 'id' | 'content' | 'contentPath'>;
 
 /**
- * The bytes of a picture by its content id. Senders choose the id, and many call a picture "logo": only one of the letter with
- * the given id is taken, or one of the user's own signatures and drafts.
+ * Returns the bytes of an inline image of the letter, or of the user's own signatures and drafts. Other letters are not searched,
+ * because many senders use the same content id, such as "logo".
  */
 export function getInlineAttachmentByCid(
   store: Store,
@@ -105,7 +105,7 @@ export function getInlineAttachmentByCid(
   return stored && bytesOf(store, stored);
 }
 
-/** They stand in the row, in a file or, decrypted, in the memory of this connection. */
+/** The content is in the row, in a file or, if it was decrypted, in a temporary table. */
 function bytesOf(store: Store, { id, content, contentPath }: Bytes): Uint8Array | undefined {
   if (content) return Buffer.from(content, 'base64');
   if (contentPath) return readAttachContentSync(contentPath);
@@ -113,7 +113,7 @@ function bytesOf(store: Store, { id, content, contentPath }: Bytes): Uint8Array 
   return decrypted ? Buffer.from(decrypted, 'base64') : undefined;
 }
 
-/** Gives the pictures of a draft to its stored letter. One that the letter has already is not stored twice. */
+/** Moves the inline images of a draft to its stored letter, except those that the letter already has. */
 export async function saveDraftInlineAttachments(
   store: Store,
   previewId: number,

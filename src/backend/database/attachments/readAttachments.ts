@@ -16,20 +16,20 @@ export const getMessageAttachmentsFilenames = async (
 ): Promise<Pick<StoredAttachment, 'id' | 'filename'>[]> =>
   store.rows('SELECT id, filename FROM Attachment WHERE previewId = ? ORDER BY id', previewId);
 
-/** The plain content of an attachment of a letter that this connection has decrypted. */
+/** Returns the content of an attachment that this connection has decrypted, as Base64, or an empty text. */
 export const readDecrypted = (store: Store, attachId: number): string =>
   store.row<{ content: string | null }>(
     'SELECT content FROM AttachmentEncryptedContent WHERE attachId = ?',
     attachId,
   )?.content ?? '';
 
-/** The letter's attachments, or some of them, with their contents; one whose content is not at hand has an empty one. */
+/** Returns the letter's attachments, or only those in `ids`, with their content. Content that cannot be read is empty. */
 export function getMessageAttachments(
   store: Store,
   previewId: number,
   ids?: readonly number[],
 ): Promise<StoredAttachment[]> {
-  // The sign keeps the index of the letter out of it: one of thousands is found by its id.
+  // The unary plus makes SQLite search by id instead of reading all attachments of the letter, which may be thousands.
   const attachments = ids
     ? store.rows<StoredAttachment>(
         `SELECT * FROM Attachment WHERE id ${LISTED} AND +previewId = ? ORDER BY id`,
@@ -50,7 +50,7 @@ export function getMessageAttachments(
 export const getMailAttachmentsCount = (store: Store): number =>
   store.row<{ count: number }>('SELECT count(*) AS count FROM Attachment')?.count ?? 0;
 
-/** The letter whose attachment is stored at the path; 0 when there is none. */
+/** Returns the id of the letter whose attachment is stored at the path, or 0. */
 export function findAttachmentByPath(store: Store, fullPath: string): number {
   const contentPath = attachRelativePathFromFullPath(fullPath);
   if (!contentPath) return 0;

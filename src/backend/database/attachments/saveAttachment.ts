@@ -7,15 +7,15 @@ import { insertRow } from '../statements';
 import type { Store } from '../Store';
 import { trySavepoint } from '../trySavepoint';
 
-/** An attachment of a stored letter, and whether that came encrypted. */
+/** An attachment of a stored letter. `encrypted` tells whether the letter arrived encrypted. */
 export interface NewAttachment {
   readonly attachment: MessageAttachment;
   readonly encrypted: boolean;
 }
 
 /**
- * Stores an attachment of a stored letter; gives its id. Of a letter that came encrypted, the plain content never
- * reaches the disk: it lasts as long as this connection. A body that cannot be written as a file stays in the row.
+ * Stores an attachment of a stored letter and returns its id. Decrypted content is never written to the disk: it is kept in
+ * memory until the connection closes. Other content is stored in the row if its file cannot be written.
  */
 export async function saveAttachment(
   store: Store,
@@ -30,7 +30,7 @@ export async function saveAttachment(
 /** How many attachments share one transaction. */
 const AT_ONCE = 50;
 
-/** The same for many. What becomes of one does not touch the others. */
+/** Stores many attachments. A failure does not affect the others. */
 export async function saveAttachments(
   store: Store,
   attachments: readonly NewAttachment[],
@@ -38,8 +38,8 @@ export async function saveAttachments(
   const results: PromiseSettledResult<number>[] = [];
   for (let start = 0; start < attachments.length; start += AT_ONCE) {
     const some = attachments.slice(start, start + AT_ONCE);
-    const filed = await Promise.allSettled(some.map((each) => fileAttachment(store, each)));
-    const stored = putAttachments(store, some, filed);
+    const filed = await Promise.allSettled(some.map((each) => writeAttachmentFile(store, each)));
+    const stored = insertAttachments(store, some, filed);
     const unused = filed.map((file, index) =>
       file.status === 'fulfilled' && stored[index]!.status === 'rejected' ? file.value.contentPath : '',
     );
@@ -51,7 +51,7 @@ export async function saveAttachments(
 
 type Filed = Pick<MessageAttachment, 'content'> & { readonly contentPath: string };
 
-async function fileAttachment(store: Store, { attachment, encrypted }: NewAttachment): Promise<Filed> {
+async function writeAttachmentFile(store: Store, { attachment, encrypted }: NewAttachment): Promise<Filed> {
   if (encrypted) return { content: '', contentPath: '' };
   const contentPath = await writeAttachIntoFile(attachment, getMsgInfo(store, attachment.previewId));
   if (contentPath) return { content: '', contentPath };
@@ -59,7 +59,7 @@ async function fileAttachment(store: Store, { attachment, encrypted }: NewAttach
   return { content: file ? await readFile(file, 'base64') : content, contentPath };
 }
 
-function putAttachments(
+function insertAttachments(
   store: Store,
   attachments: readonly NewAttachment[],
   filed: readonly PromiseSettledResult<Filed>[],
@@ -70,7 +70,7 @@ function putAttachments(
         const file = filed[index]!;
         return file.status === 'rejected'
           ? file
-          : trySavepoint(store, () => putAttachment(store, each, file.value));
+          : trySavepoint(store, () => insertAttachment(store, each, file.value));
       }),
     );
   } catch (reason) {
@@ -78,7 +78,7 @@ function putAttachments(
   }
 }
 
-function putAttachment(store: Store, { attachment, encrypted }: NewAttachment, filed: Filed): number {
+function insertAttachment(store: Store, { attachment, encrypted }: NewAttachment, filed: Filed): number {
   const { previewId, contentType, filename, size } = attachment;
   const id = newId(store, 'Attachment');
   const contentId = attachment.contentId || null;
@@ -87,12 +87,12 @@ function putAttachment(store: Store, { attachment, encrypted }: NewAttachment, f
   return id;
 }
 
-/** Gives an attachment that was stored anew the id by which those who have listed it before still know it. */
+/** Gives an attachment that was stored again its former id, which the window still uses. */
 export function takeOverAttachmentId(store: Store, attachId: number, knownId: number): void {
   store.run('UPDATE OR IGNORE Attachment SET id = ? WHERE id = ?', knownId, attachId);
 }
 
-/** Gives a stored attachment its plain content for as long as this connection lasts. */
+/** Keeps the decrypted content of an attachment in memory until the connection closes. */
 export function rememberDecrypted(
   store: Store,
   attachId: number,
@@ -106,12 +106,12 @@ export function rememberDecrypted(
   );
 }
 
-/** An attachment whose body lies in its file already. */
+/** An attachment whose file is already written. */
 export type FiledAttachment = Pick<MessageAttachment, 'contentType' | 'filename' | 'size' | 'contentId'> & {
   readonly contentPath: string;
 };
 
-/** For a letter that is being stored, in its transaction. */
+/** Call this in the transaction that stores the letter. */
 export function addFiledAttachments(
   store: Store,
   previewId: number,

@@ -5,7 +5,7 @@ import type { Store } from '../Store';
 const notFound = (id: number): Error =>
   new Error(`Ошибка поиска в базе данных: аккаунт c идентификатором (id) ${id} не найден.`);
 
-/** Stores a new account; gives its id. */
+/** Returns the id of the new account. */
 export function saveCardDavAccount(store: Store, account: CardDavAccountForm): number {
   return insertRow(store, 'CardDavAccount', { ...account, id: undefined });
 }
@@ -28,13 +28,13 @@ export function getCardDavAccount(store: Store, id: number): CardDavAccount {
   return account;
 }
 
-/** Its address books and contacts go with it. */
+/** Also deletes the account's address books and contacts. */
 export function deleteCardDavAccount(store: Store, id: number): true {
   store.run('DELETE FROM CardDavAccount WHERE id = ?', id);
   return true;
 }
 
-/** Keeps one row for each address book of an account; gives its id. */
+/** Stores an address book if it is new. Returns its id. */
 export function saveCardDavAddressBook(store: Store, book: Omit<CardDavAddressBook, 'id'>): number {
   const { cdAccountId, url } = book;
   return store.transaction(() => {
@@ -54,7 +54,7 @@ export function setCardDavSyncFailFlag(store: Store, accountId: number, hasFaile
   store.run('UPDATE CardDavAccount SET syncFailed = ? WHERE id = ?', hasFailed, accountId);
 }
 
-/** End of the last download in milliseconds since the epoch. */
+/** End of the last sync in milliseconds since the epoch. */
 export const getLastUpdateTime = (store: Store, accountId: number): number =>
   store.row<Pick<CardDavAccount, 'lastSyncTimestamp'>>(
     'SELECT lastSyncTimestamp FROM CardDavAccount WHERE id = ?',

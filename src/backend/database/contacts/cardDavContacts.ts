@@ -11,10 +11,10 @@ import type { Store } from '../Store';
 
 type StoredCard = Omit<Row<'CardDavContact'>, 'etag'> & { readonly eTag: string | null };
 
-/** The database gives a column the letter case of its declaration. */
+/** The column is declared as `etag`, but records have `eTag`. */
 const CARDS = 'SELECT *, etag AS eTag FROM CardDavContact';
 
-/** The texts that cards and contacts of every other kind have alike. */
+/** Text fields that CardDAV contacts share with all other contacts. */
 const TEXTS = {
   name: true,
   surname: true,
@@ -41,7 +41,7 @@ const TEXTS = {
   true
 >;
 
-/** What is kept of a record; it may carry more, such as lists that the interface has read from the card. */
+/** Fields that are stored without conversion. `toRow` converts some others and ignores the rest. */
 const FIELDS = getObjectKeys({
   ...TEXTS,
   cdAccountId: true,
@@ -54,9 +54,9 @@ const FIELDS = getObjectKeys({
   true
 >);
 
-/** Stands before the mark of a card that is to be read again. */
+/** Prefix for the stored ETag of a card that must be read again. With it, the ETag differs from the server's. */
 const UNFINISHED = 'unfinished ';
-const MARKED = `'${UNFINISHED}' || replace(coalesce(etag, ''), '${UNFINISHED}', '')`;
+const UNFINISHED_ETAG = `'${UNFINISHED}' || replace(coalesce(etag, ''), '${UNFINISHED}', '')`;
 
 const storedTag = ({ eTag, isUnfinished }: CardDavContact): string =>
   isUnfinished ? `${UNFINISHED}${eTag}` : eTag;
@@ -71,8 +71,8 @@ const toRow = (contact: CardDavContact): object => ({
 });
 
 /**
- * Stores a card that came from its server or was made here. Gives the id of the row, or 0 when the card is stored as it
- * is. Cards are known by account and address; one without an address is always a new one.
+ * Stores a card and returns its row id, or 0 if the stored card is the same. Cards are identified by account and URL. A card
+ * without a URL is always new.
  */
 export function saveCardDavContacInfo(store: Store, contact: CardDavContact): number {
   const { cdAccountId, url, eTag, vCard } = contact;
@@ -80,10 +80,10 @@ export function saveCardDavContacInfo(store: Store, contact: CardDavContact): nu
     const byUrl = `${CARDS} WHERE cdAccountId = ? AND url = ?`;
     const known = url ? store.row<StoredCard>(byUrl, cdAccountId, url) : undefined;
     if (!known) return insertRow(store, 'CardDavContact', { isInTheBasket: 0, ...toRow(contact) });
-    // Some servers send no tags: then only the text tells a change.
+    // Some servers send no ETags, so compare the text.
     const isSame = (known.eTag ?? '') === storedTag(contact) && (eTag !== '' || known.vCard === vCard);
     if (isSame) return 0;
-    // Cards do not carry the extension, and those of earlier versions no unit: these are known here alone.
+    // vCards have no extension, and those of earlier versions no department, so keep the stored values.
     const { organizationUnit, extension } = known;
     return updateCardDavContacInfo(store, known.id, {
       ...contact,
@@ -93,7 +93,7 @@ export function saveCardDavContacInfo(store: Store, contact: CardDavContact): nu
   });
 }
 
-/** Gives the id, or 0 when the row is gone. */
+/** Returns the id, or 0 if the contact is deleted. */
 export const updateCardDavContacInfo = (store: Store, id: number, contact: CardDavContact): number =>
   updateRow(store, 'CardDavContact', { ...toRow(contact), id }) > 0 ? id : 0;
 
@@ -112,16 +112,15 @@ export function getCardDavContact(
   const { isOlder, ...card } = row;
   const isMarked = card.eTag?.startsWith(UNFINISHED) ?? false;
   const eTag = isMarked ? card.eTag!.slice(UNFINISHED.length) : card.eTag;
-  // Earlier versions have kept no certificates: the card is to be read again, whoever saves the contact before.
+  // Earlier versions stored no certificates, so the card must be read again, even if the user edits the contact first.
   return { ...card, eTag, isUnfinished: isMarked || isOlder === 1 };
 }
 
 const REPEATED = `FROM CardDavContact WHERE cdAccountId = ? AND url <> '' GROUP BY url HAVING count(*) > 1`;
 
 /**
- * Earlier versions have stored addresses as each server spells them, often without its name. Known by another address, a contact
- * would be taken for a new one, and lose what only this computer knows of him. They have kept no certificates, either: their cards
- * are read again.
+ * Converts the URLs that earlier versions stored, often only paths, to full ones. Otherwise the next sync would take the contacts
+ * for new ones and lose data that is stored only here. Also marks cards that must be read again for their certificates.
  */
 export function takeOverCardDavContacts(
   store: Store,
@@ -135,17 +134,17 @@ export function takeOverCardDavContacts(
     bookUrl,
     bookUrl,
   );
-  // Somebody who is there under the right address already stays one contact. Another server may have another person at the same
-  // path, with the same mark.
-  const text = `UPDATE CardDavContact SET url = @now, etag = ${MARKED} WHERE id = @id AND url = @url
+  // Skip contacts that are already stored under the full URL. Mark the others to be read again, because another server may have
+  // another person at the same path, with the same ETag.
+  const text = `UPDATE CardDavContact SET url = @now, etag = ${UNFINISHED_ETAG} WHERE id = @id AND url = @url
     AND NOT EXISTS (SELECT 1 FROM CardDavContact WHERE cdAccountId = @accountId AND url = @now)`;
   const commands = cards
     .map((card) => ({ ...card, accountId, now: whole(card.url) }))
     .filter(({ now, url }) => now !== url)
     .map((values) => ({ text, values }));
   if (commands.length > 0) store.run(commands);
-  // Two processes could store one card at once. Only the first row would hear of changes. Somebody may have put one of both into the
-  // basket, and would lose the contact with it.
+  // Two processes could store the same card twice, and only the first row would be updated. If one of the two is in the basket,
+  // keep the other.
   if (hasRow(store, `SELECT 1 ${REPEATED} LIMIT 1`, accountId))
     store.run(
       `DELETE FROM CardDavContact WHERE id IN (
@@ -156,7 +155,7 @@ export function takeOverCardDavContacts(
       { accountId },
     );
   store.run(
-    `UPDATE CardDavContact SET certificates = '[]', etag = ${MARKED}
+    `UPDATE CardDavContact SET certificates = '[]', etag = ${UNFINISHED_ETAG}
      WHERE cdAccountId = ? AND url <> '' AND certificates IS NULL`,
     accountId,
   );
@@ -178,7 +177,7 @@ const withLists = (card: StoredCard): ListedCard => ({
 export const getCardDavContacts = (store: Store, accountId: number): ListedCard[] =>
   store.rows<StoredCard>(`${CARDS} WHERE cdAccountId = ? ORDER BY id`, accountId).map(withLists);
 
-/** What tells of each card whether the server still has it as it is stored. */
+/** Returns what a sync needs to find changed and deleted cards. */
 export const getCardDavMarks = (
   store: Store,
   accountId: number,
@@ -188,7 +187,7 @@ export const getCardDavMarks = (
     accountId,
   );
 
-/** The card has another address now, where its mark may mean another text. */
+/** Changes the URL of a contact. Its ETag is deleted, because it may belong to another text there. */
 export function moveCardDavContact(store: Store, id: number, url: string): void {
   store.run('UPDATE CardDavContact SET url = ?, etag = NULL WHERE id = ?', url, id);
 }
@@ -212,15 +211,15 @@ function toContact(stored: StoredCard): LocalContact {
   };
 }
 
-/** All cards in the form in which the interface shows contacts of every kind; empty texts are left out. */
+/** Returns all CardDAV contacts in the format that the window uses for contacts of all kinds. Empty texts are left out. */
 export const getAllCardDavContactsAsLdapContacts = (store: Store): LocalContact[] =>
   store.rows<StoredCard>(`${CARDS} ORDER BY id`).map(toContact);
 
-/** The same of one card; nothing when it is gone. */
+/** Returns a CardDAV contact in the format that the window uses for contacts of all kinds, or undefined if it is deleted. */
 export const getCardDavContactAsLdapContact = (store: Store, id: number): LocalContact | undefined =>
   store.rows<StoredCard>(`${CARDS} WHERE id = ?`, id).map(toContact)[0];
 
-/** Puts contacts into the basket or takes them out; gives the length of the list. */
+/** Moves contacts to the basket or out of it. Returns the length of `contacts`. */
 export function cardDavContactsChangeBasketState(
   store: Store,
   contacts: readonly Pick<LocalContact, 'id' | 'isInTheBasket'>[],

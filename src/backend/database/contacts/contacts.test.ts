@@ -94,7 +94,7 @@ it('knows a card by account and address, and writes it only when the server has 
     dataBase.saveCardDavContacInfo(aCard({ cdAccountId: one, ...card }));
   const first = save({ organizationUnit: 'Цех 5' });
   expect([first, save({ name: 'Ольга' }), save({ eTag: 'v2', name: 'Ольга' })]).toEqual([1, 0, 1]);
-  // No card carries the department.
+  // The card has no department, so the stored one is kept.
   const changed = { name: 'Ольга', organizationUnit: 'Цех 5' };
   expect(dataBase.getCardDavContactAsLdapContact(1)).toMatchObject(changed);
   expect([save({ cdAccountId: two }), save({ url: '' }), save({ url: '' })]).toEqual([2, 3, 4]);
@@ -109,7 +109,7 @@ it('knows a card by account and address, and writes it only when the server has 
   const basket = ['0', 'x', '2.cardDav'].map((id) => ({ id, isInTheBasket: true }));
   expect(dataBase.cardDavContactsChangeBasketState(basket)).toBe(3);
   const birthday = String(new Date(1990, 4, 1));
-  // As an earlier version may have left them.
+  // Invalid values that an earlier version may have stored.
   const lists = { mobileNumber: '""', emailArr: '[null,{"value":7}]', email: null, note: '' };
   dataBase.updateCardDavContacInfo(1, aCard({ cdAccountId: one, birthday, ...lists }));
   const [contact, other] = dataBase.getAllCardDavContactsAsLdapContacts();

@@ -7,7 +7,7 @@ import type { Store } from '../Store';
 import { trySavepoint } from '../trySavepoint';
 import { ensureFolders, type KnownFolders, readFolders } from './ldapFolders';
 
-/** Attribute to the column that its first value fills. Directories write the names in any letter case. */
+/** LDAP attributes, in lower case, and the columns that store their first values. */
 const COLUMNS: Readonly<Record<string, string>> = {
   modifytimestamp: 'modifyTimeStamp',
   company: 'organization',
@@ -19,7 +19,7 @@ const COLUMNS: Readonly<Record<string, string>> = {
   photo: 'photo',
 };
 
-/** Attributes of which every value has a row of its own. */
+/** Attributes with several values, each stored in a row of its own. */
 const LISTS = [
   {
     table: 'tblLdapTelephone',
@@ -43,13 +43,13 @@ const LISTS = [
   },
 ] as const;
 
-/** The attribute's name without its options: some servers send "userCertificate;binary". */
+/** The name in lower case without options: some servers send "userCertificate;binary". */
 const nameOf = (type: string): string => type.toLowerCase().replace(/;.*$/s, '');
 
 const textOf = (value: string | Uint8Array): string =>
   typeof value === 'string' ? value : Buffer.from(value).toString('base64');
 
-/** A person of a directory with all his addresses, numbers and certificates. */
+/** Returns a directory contact with its addresses, phone numbers and certificates. */
 export function getLdapContact(store: Store, id: number): LocalContact {
   const person = store.row<Row<'tblLdapUser'>>('SELECT * FROM tblLdapUser WHERE id = ?', id);
   if (!person) throw new Error(`Контакт с идентификатором ${id} не найден`);
@@ -79,7 +79,7 @@ export function getLdapContact(store: Store, id: number): LocalContact {
 
 const ENTRIES_AT_ONCE = 200;
 
-/** Stores entries of a directory, new ones and known ones; one that cannot be stored is logged. Gives how many were. */
+/** Inserts or updates directory entries. Entries that cannot be stored are logged. Returns the number of stored entries. */
 export function ldapUpdateContacts(store: Store, entries: readonly LdapEntry[], profileId: number): number {
   let stored = 0;
   for (let start = 0; start < entries.length; start += ENTRIES_AT_ONCE)
@@ -92,14 +92,14 @@ export function ldapUpdateContacts(store: Store, entries: readonly LdapEntry[], 
           continue;
         }
         console.error(`A directory entry is not stored (${entry.dn}):`, result.reason);
-        // The units that were made for it have gone with it.
+        // The rollback has also deleted the units that were created for this entry.
         folders = readFolders(store, profileId);
       }
     });
   return stored;
 }
 
-/** Takes everybody else who has come from the directory out of the store, and the units that hold nobody then. */
+/** Deletes all other contacts of the directory, and units without any of `entries`. */
 export function ldapKeepOnly(
   store: Store,
   entries: readonly Pick<LdapEntry, 'dn' | 'path'>[],
@@ -165,8 +165,8 @@ function addLists(
 }
 
 /**
- * Restores addresses, numbers and certificates from `other`, the whole directory entry. Contacts lost them when an earlier version moved
- * them to the basket or back.
+ * Restores addresses, numbers and certificates from `other`, the whole directory entry. Contacts lost them when an earlier
+ * version moved them to the basket or back.
  */
 export function restoreContactDetails(store: Store): void {
   const holders = LISTS.map(({ table }) => `SELECT contactId FROM ${table} WHERE contactId IS NOT NULL`);
@@ -187,7 +187,7 @@ export function restoreContactDetails(store: Store): void {
   }
 }
 
-/** A column without an attribute is emptied: the directory no longer says it. */
+/** Columns without an attribute are set to null, because the value was deleted from the directory. */
 function firstValues(attributes: Texts): object {
   const filled = attributes.flatMap(({ type, vals: [first] }) => {
     const column = COLUMNS[nameOf(type)];

@@ -2,12 +2,12 @@ import type { Row } from '../schema';
 import { insertRow } from '../statements';
 import type { Store } from '../Store';
 
-/** The units of the directories. A path leads from the root down: "dc=ru/dc=office/ou=Sales". */
+/** An organizational unit of a directory. Paths start at the root: "dc=ru/dc=office/ou=Sales". */
 type LdapFolder = Row<'tblLdapFolders'>;
 
 type Found = Pick<LdapFolder, 'id' | 'path' | 'lastUpdate'>;
 
-/** Letter case says nothing in such a path: a user types it as he likes, and entries need not agree on it. */
+/** Ignores case: the user and the directory may write the same path differently. */
 function findFolder(store: Store, path: string, adressBookId: number): Found | undefined {
   const query = 'SELECT id, path, lastUpdate FROM tblLdapFolders WHERE adressBookId = ?';
   const exact = store.row<Found>(`${query} AND path = ? LIMIT 1`, adressBookId, path);
@@ -19,15 +19,15 @@ function findFolder(store: Store, path: string, adressBookId: number): Found | u
 }
 
 /**
- * Stamp of the newest change in the unit that has been seen; empty before the first update. Earlier versions have left one for
- * directories whose people they could not store: while there is nobody, it says nothing.
+ * Returns the time of the newest known change in the unit, or an empty text before the first sync. Without any contacts, the
+ * stored time is ignored: earlier versions stored it even if they could not store the contacts.
  */
 export const ldapGetModifyDate = (store: Store, path: string, profileId: number): string =>
   (store.row('SELECT 1 FROM tblLdapUser WHERE adressBookId = ? LIMIT 1', profileId) &&
     findFolder(store, path, profileId)?.lastUpdate) ||
   '';
 
-/** Two directories may have units of one path: each keeps its own stamp. */
+/** Two directories may have units with the same path, hence `profileId`. */
 export function ldapSetModifyDate(store: Store, path: string, stamp: string, profileId: number): void {
   const id = findFolder(store, path, profileId)?.id;
   if (id) store.run('UPDATE tblLdapFolders SET lastUpdate = ? WHERE id = ?', stamp, id);
@@ -36,13 +36,13 @@ export function ldapSetModifyDate(store: Store, path: string, stamp: string, pro
 export const ldapFindRoot = (store: Store): Pick<LdapFolder, 'name' | 'path' | 'lastUpdate'>[] =>
   store.executeQuery('SELECT name, path, lastUpdate FROM tblLdapFolders WHERE parent = path ORDER BY id');
 
-/** The units of one directory by their paths, in any letter case, as they are stored. */
+/** The stored paths of a directory's units, by the same paths in their own case and in lower case. */
 export interface KnownFolders {
   readonly adressBookId: number;
   readonly paths: Map<string, string>;
 }
 
-/** For thousands of entries: looking through all units for each of them would cost the square of their number. */
+/** Reads all units at once. Searching them for each of thousands of entries would take quadratic time. */
 export function readFolders(store: Store, adressBookId: number): KnownFolders {
   const query = 'SELECT path FROM tblLdapFolders WHERE adressBookId = ? ORDER BY id DESC';
   const stored = store.rows<{ path: string }>(query, adressBookId).map(({ path }) => path);
@@ -50,7 +50,7 @@ export function readFolders(store: Store, adressBookId: number): KnownFolders {
   return { adressBookId, paths: new Map([...inAnyCase, ...stored.map((path) => [path, path] as const)]) };
 }
 
-/** Makes the unit and all above it, as far as they are missing; gives its path as it is stored. */
+/** Creates the unit and its parents if they are missing. Returns the path as it is stored. */
 export function ensureFolders(store: Store, path: string, folders: KnownFolders): string {
   const { adressBookId, paths } = folders;
   const known = paths.get(path) ?? paths.get(path.toLowerCase());

@@ -13,7 +13,7 @@ interface Update {
   readonly title: string;
 }
 
-/** A failed write is only logged: the directory is then asked once more than needed. */
+/** Only logs a failed write: it merely causes one unnecessary request to the directory. */
 function update(store: Store, functionName: string, id: number, { column, value, title }: Update): void {
   if (!id)
     throw asErrorMsg(new Error('The profile has no id'), functionName, {
@@ -31,7 +31,7 @@ export const updateLdapProfileSearchBase = (store: Store, id: number, searchBase
     title: 'Не удалось обновить базу поиска LDAP профиля',
   });
 
-/** Notes that an update of the directory begins now. */
+/** Stores the current time as the start of the last sync. */
 export const updateLdapProfileUpdateDate = (store: Store, id: number): void =>
   update(store, 'updateLdapProfileUpdateDate', id, {
     column: 'lastUpdate',
@@ -39,7 +39,7 @@ export const updateLdapProfileUpdateDate = (store: Store, id: number): void =>
     title: 'Не удалось обновить дату обновления профиля',
   });
 
-/** Until the download ends, one way or the other. */
+/** Marks the sync as unfinished, until `setLdapSyncFailFlag` stores its result. */
 export function noteLdapDownload(store: Store, id: number): void {
   store.run('UPDATE ldap_connection_params SET syncFailed = ? WHERE id = ?', SyncFailed.unfinished, id);
 }

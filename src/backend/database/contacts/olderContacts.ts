@@ -27,7 +27,7 @@ interface OlderContact {
   readonly certs?: readonly string[];
 }
 
-/** Writes a contact into the tables of earlier programs; gives its id, or -1 for one without a name. */
+/** Stores a contact in the tables of earlier versions. Returns its id, or -1 if it has no name. */
 export function newContact(store: Store, contact: OlderContact): number {
   const { surname, name, patronymic, photo, organization, title, birthday } = contact;
   const fullname = [surname, name, patronymic].filter(Boolean).join(' ');

@@ -10,12 +10,12 @@ const CORRESPONDENTS = `SELECT contactEmail FROM Thread INDEXED BY thread_by_dat
     SELECT id FROM Folder WHERE accountId = ? AND coalesce(flags, 0) & ${FOLDERS_APART} = 0))
   ORDER BY latestUpdate DESC LIMIT ?`;
 
-/** The people with whom the account has written lately, each once, as a letter names them. */
+/** Returns the account's latest correspondents as they are written in the letters. Each address is listed once. */
 export function getContactsByRecentMessages(store: Store, accountId: number): { contactEmail: string }[] {
   const query = 'SELECT email FROM MailAccount WHERE id = ?';
   const account = store.row<{ email: string | null }>(query, accountId);
   const own = account?.email?.toLowerCase() ?? '';
-  // Nearly always the last few conversations name enough people.
+  // The last 100 conversations nearly always have enough people.
   for (let limit = 100; ; limit *= 100) {
     const rows = store.rows<{ contactEmail: string | null }>(CORRESPONDENTS, accountId, limit);
     const people = new Map<string, string>();

@@ -7,7 +7,7 @@ import { newId } from '../newId';
 import { hasRow, insertRow } from '../statements';
 import type { Store } from '../Store';
 
-/** Runs the change; a failure becomes a record for the caller's list. */
+/** Runs `change`, and returns an error record if it throws. */
 function attempt(title: string, functionName: string, change: () => unknown): ErrorMsg | undefined {
   try {
     change();
@@ -37,7 +37,7 @@ export const saveMailFolder = (
     ),
   );
 
-/** Says whether the folder exists on the server (0) or only here (1). */
+/** Sets whether the folder exists on the server (0) or only here (1). */
 export const editMailFolderLocation = (
   store: Store,
   folderName: string,
@@ -49,7 +49,7 @@ export const editMailFolderLocation = (
     store.run('UPDATE Folder SET local = ? WHERE accountId = ? AND name = ?', isLocal, accountId, folderName),
   );
 
-/** A folder that was kept only here exists on the server now, under a path of the server's own, or it has got another one there. */
+/** Call this when a local folder has been created on the server, or when another program has renamed a folder there. */
 export function moveFolderToServer(
   store: Store,
   folderId: number,
@@ -65,12 +65,11 @@ export function moveFolderToServer(
   );
 }
 
-/** What the folder is for has become known, or has changed. */
 export function setFolderFlags(store: Store, folderId: number, flags: number): void {
   store.run('UPDATE Folder SET flags = ? WHERE id = ?', flags, folderId);
 }
 
-/** The same folder of the server under another path, or another spelling of it. */
+/** Call this when the server spells the path of a folder differently than before. */
 export function setFolderPath(store: Store, folderId: number, path: string): void {
   store.run('UPDATE Folder SET name = ? WHERE id = ?', path, folderId);
 }
@@ -84,8 +83,8 @@ export const setMailFolders = (
 ): ErrorMsg | undefined => editMailFolderLocation(store, folder.path, accountId, decodedPath, isLocal);
 
 /**
- * Removes the account's folders of the name with their letters, the local ones or those of the server. Letters whose
- * only copy is here are never removed: their folder stays, as a local one.
+ * Deletes the account's folders with this name and their letters: local folders if `local` is set, otherwise those of the server.
+ * If a folder has letters that are kept only here, it stays as a local folder.
  */
 export async function removeMailFolder(
   store: Store,
@@ -115,7 +114,7 @@ async function removeFolder(store: Store, folderId: number, isLocal: boolean): P
     const change = isKept ? 'UPDATE Folder SET local = 1 WHERE id = ?' : 'DELETE FROM Folder WHERE id = ?';
     store.run(change, folderId);
   };
-  // No server has what lies in a local folder, marked or not.
+  // Letters in a local folder are not on any server, so none of them may be deleted.
   if (isLocal) return store.transaction(finish);
   const ofServer = `SELECT id FROM Preview WHERE folderId = @folderId AND ${GOES_WITH_FOLDER}`;
   await removeFound(store, ofServer, { folderId }, finish);

@@ -37,7 +37,7 @@ export const getMessageFolderFlags = (store: Store, previewId: number): number =
     previewId,
   )?.flags ?? 0;
 
-/** The folders of any of the kinds, of one account or of all. */
+/** Returns the folders of all kinds set in `flag`, of one account or of all. */
 export const getFolderIdsByType = (store: Store, flag: FolderKinds, accountId?: number): number[] =>
   store
     .rows<Pick<MailFolder, 'id'>>(
@@ -49,13 +49,13 @@ export const getFolderIdsByType = (store: Store, flag: FolderKinds, accountId?: 
 export const getFolderIdsByAccIdAndType = (store: Store, accountId: number, flag: FolderKinds): number[] =>
   accountId ? getFolderIdsByType(store, flag, accountId) : [];
 
-/** The account of a folder that its server has; nothing for one that exists only here. */
+/** Returns undefined for a folder that exists only here. */
 export function getAccountIdForFolderId(store: Store, folderId: number): number | undefined {
   const folder = findById(store, folderId);
   return folder?.local ? undefined : folder?.accountId;
 }
 
-/** The folder as an IMAP server has it; nothing for one that exists only here, as do all those of POP3 accounts. */
+/** Returns undefined for a folder that exists only here, like all folders of POP3 accounts. */
 export const getServerFolder = (
   store: Store,
   folderId: number,

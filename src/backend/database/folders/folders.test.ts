@@ -56,7 +56,7 @@ it('keeps how far a folder is synchronised, numbers of 63 bits included', () => 
   expect(state()).toEqual([0, 2n ** 62n + 1n, 0]);
   dataBase.messageSetUidValidity(...folder, 4_000_000_000);
   dataBase.executeCommand(`UPDATE SyncMessage SET lastUid = '17 '`, true);
-  // A server that does not tell the number of a new letter gives 0.
+  // 0 means that the server has not reported the UID of a new letter.
   dataBase.messageSetLastUpdatedMessageId(...folder, 0);
   expect(state()).toEqual([4_000_000_000, 2n ** 62n + 1n, 17]);
   dataBase.messageSetLastUpdatedMessageId(...folder, 18);

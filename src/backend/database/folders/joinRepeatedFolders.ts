@@ -6,23 +6,26 @@ import { trySavepoint } from '../trySavepoint';
 
 interface RepeatedFolder {
   readonly id: number;
-  /** The folder that stays: it holds what was written and sent. */
+  /** The oldest folder with this name. It is kept, as it holds the drafts and sent letters. */
   readonly first: number;
 }
 
-/** Whether the folder that stays has a letter with the same UID for which `condition` holds. */
+/** SQL condition: the kept folder has a letter with the same UID, for which `condition` holds. */
 const isInFirst = (condition: string): string =>
   `UID > 0 AND EXISTS (SELECT 1 FROM Preview AS other INDEXED BY preview_by_folder_and_uid
      WHERE other.folderId = @first AND other.UID = Preview.UID AND ${condition})`;
 
-/** Texts may differ, as only one letter may have been decrypted. Letters without a Message-ID got a made-up one each time. */
+/**
+ * Does not compare texts, as only one of the letters may be decrypted. Letters without a Message-ID got a generated one, without
+ * "@", each time they were fetched.
+ */
 const IS_SAME = `other.subject IS Preview.subject AND other."from" IS Preview."from"
   AND ((other.messageId = Preview.messageId AND other.messageId > '')
     OR (other.date = Preview.date AND instr(coalesce(other.messageId, '') || coalesce(Preview.messageId, ''), '@') = 0))`;
 
 /**
- * Joins folders of one name. Earlier versions made the local folders of an account again with each change of its settings. Where the
- * server had a folder of the same name, each synchronisation added it again, and fetched all of its letters.
+ * Merges folders with the same name. Earlier versions created the local folders of an account again with each change of its
+ * settings. If the server had a folder of that name, each sync added it again and fetched all its letters.
  */
 export function joinRepeatedFolders(store: Store): void {
   const repeated = store.rows<RepeatedFolder>(
@@ -34,12 +37,12 @@ export function joinRepeatedFolders(store: Store): void {
   if (repeated.length === 0) return;
   for (const folder of repeated) {
     const isOfServer = 'EXISTS (SELECT 1 FROM Folder WHERE id = @id AND coalesce(local, 0) = 0)';
-    // Only certain copies: the server may be unreachable for good, and would not return a letter that only this folder has.
+    // Deletes only certain copies: if the server is gone for good, it cannot restore a letter that only this folder has.
     store.run(
       `DELETE FROM Preview WHERE folderId = @id AND ${isInFirst(IS_SAME)} AND ${IS_MIRROR} AND ${isOfServer}`,
       folder,
     );
-    // The server has given the UID to another letter. The next synchronisation looks for these.
+    // The kept folder has other letters with these UIDs. The next sync finds the right UIDs.
     const isOther = `folderId = @id AND ${isInFirst('TRUE')} AND ${isOfServer}`;
     store.run(
       `INSERT OR IGNORE INTO UnsettledPreview (previewId) SELECT id FROM Preview WHERE ${isOther} AND localMessage IS NOT 1`,
@@ -49,15 +52,15 @@ export function joinRepeatedFolders(store: Store): void {
     store.run('UPDATE Preview SET folderId = @first WHERE folderId = @id', folder);
     store.run('DELETE FROM Folder WHERE id = ?', folder.id);
   }
-  leadRules(store, new Map(repeated.map(({ id, first }) => [id, first])));
+  redirectRules(store, new Map(repeated.map(({ id, first }) => [id, first])));
 }
 
-/** Leads rules of all accounts that move letters to a deleted folder to the one that stays. */
-function leadRules(store: Store, stayed: ReadonlyMap<number, number>): void {
+/** Changes rules of all accounts that move letters to a deleted folder, so that they use the kept one. */
+function redirectRules(store: Store, stayed: ReadonlyMap<number, number>): void {
   const accounts = store.rows<{ id: number }>(
     `SELECT id FROM MailAccount WHERE instr(otherParams, '"moveToFolderId"') > 0 AND json_valid(otherParams)`,
   );
-  const lead = (params: MailAccountParams): MailAccountParams => ({
+  const redirect = (params: MailAccountParams): MailAccountParams => ({
     ...params,
     mailProcessingRules: params.mailProcessingRules?.map((rule) => {
       const moveToFolderId = stayed.get(rule.action?.moveToFolderId ?? 0);
@@ -66,7 +69,7 @@ function leadRules(store: Store, stayed: ReadonlyMap<number, number>): void {
   });
   for (const { id } of accounts) {
     // Broken rules of one account must not keep the program from starting.
-    const result = trySavepoint(store, () => changeOtherParams(store, id, lead));
+    const result = trySavepoint(store, () => changeOtherParams(store, id, redirect));
     if (result.status === 'rejected')
       console.error(`Rules of mail account ${id} are not led to its folders:`, result.reason);
   }

@@ -1,8 +1,6 @@
 import type { Store } from '../Store';
 
-/**
- * How far a folder is synchronised: one row for an account's folder. Columns that were not written yet read as 0.
- */
+/** Columns of `SyncMessage`, which holds the progress of each folder's sync. Columns that are not yet written are read as 0. */
 type Column = 'uidValidity' | 'modSeq' | 'lastUid';
 
 const OF_FOLDER = 'WHERE accountId = @accountId AND folderId = @folderId';
@@ -17,7 +15,7 @@ function read(store: Store, accountId: number, folderId: number, column: Column)
 interface NewValue {
   readonly column: Column;
   readonly value: number | bigint;
-  /** The new content of the column, for one that must not simply be replaced. */
+  /** SQL for the new value, if it depends on the stored one. */
   readonly expression?: string;
 }
 
@@ -51,7 +49,7 @@ export const messageSetUidValidity = (
 export const messageGetModSeq = (store: Store, accountId: number, folderId: number): bigint =>
   BigInt(read(store, accountId, folderId, 'modSeq'));
 
-/** A failure is only logged: the next pass then asks for more changes than it needs. */
+/** Only logs a failure, as it does no harm: the next sync fetches more changes than needed. */
 export function messageSetModSeq(
   store: Store,
   accountId: number,

@@ -4,14 +4,14 @@ import type { Store } from '../Store';
 import { ALL_MAIL, isOneFolder, LISTED_FOLDERS, ONCE, SAVED, WITH_SAVED } from './allMail';
 import { NOT_REPEATED } from './repeated';
 
-/** How many rows each list has, and how much of it is unread. Every one is told by indexes alone. */
+/** Total and unread counts of all lists. The queries read only indexes, never the letters themselves. */
 
 const UNREAD = `allFlags & ${MessageFlag.MessageFlagSeen} = 0`;
 
 const count = (store: Store, query: string, values: object = {}): number =>
   store.row<{ total: number | null }>(query, values)?.total ?? 0;
 
-/** Reports are never left out here. */
+/** `_hideReports` has no effect, as reports are not added to conversations. */
 export const getThreadsCount = (
   store: Store,
   _hideReports?: boolean,
@@ -95,7 +95,10 @@ export const getReportsCount = (store: Store, accountId: number): number =>
 export const getReportsUnread = (store: Store, accountId: number): number =>
   count(store, `${REPORTS} AND ${UNREAD}`, { accountId });
 
-/** Those of one account's folders, and of the lists that no folder stands behind. The trash holds reports in any case. */
+/**
+ * Returns the counts for each folder of an account, and for the lists without a folder: all mail, saved letters and reports.
+ * `hideReports` does not apply to the trash.
+ */
 export function getMailCounts(store: Store, accountId: number, hideReports: boolean): MailCounts {
   const folders = store.rows<{ id: number; isTrash: number }>(
     `SELECT id, coalesce(flags, 0) & ${FolderFlag.FolderFlagTrash} AS isTrash FROM Folder WHERE accountId = ?`,

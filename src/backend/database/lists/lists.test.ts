@@ -37,7 +37,7 @@ it('lists a folder or all mail, page by page, without repeating or skipping a le
   const byRecipient = { folderId: folders.Drafts, orderField: 'recipientDataKey', orderAscending: 'asc' };
   const drafts = dataBase.getMessages({ accountId, ...byRecipient });
   expect(drafts.map(({ UID }) => UID! - drafts[1]!.UID!)).toEqual([-1, 0, -2]);
-  // Without an account the folder says nothing, and a count alone makes no page.
+  // `folderId` is ignored without `accountId`, and `count` without `offset`.
   expect(dataBase.getMessages({ folderId: folders.Trash, count: 2 })).toHaveLength(6);
   expect(dataBase.getThreads({ ...at, offset: 0, count: 0 })).toHaveLength(5);
   const elsewhere = dataBase.getMessages({ accountId, folderId: folders.Archive })[0]!.id;
@@ -79,7 +79,7 @@ it('shows a conversation by its last letter, and once for each of its folders in
   expect([dataBase.getThreadsCount(), dataBase.getThreadsUnread()]).toEqual([2, 4]);
   dataBase.saveFlagsIntoDatabase({ previewId: first!, folderId: folders.INBOX, accountId, isViewed: true });
   expect(dataBase.getThreadsUnread(accountId, folders.INBOX)).toBe(1);
-  // Among the saved ones the row tells of these alone: an action on it takes no others.
+  // In the list of saved letters, `chainLength` counts only these, as actions on the row affect no others.
   dataBase.setMessageIsLocal(first!, true);
   expect(dataBase.getLocalThreads(false)).toMatchObject([{ id, chainLength: 1 }]);
 });

@@ -7,7 +7,7 @@ import { ALL_MAIL, isOneFolder, LISTED_FOLDERS, SAVED } from './allMail';
 import { LIMIT_CLAUSE, pageOf } from './page';
 import { NOT_REPEATED, SHOWING_AGAIN } from './repeated';
 
-/** Told by an index alone, as the rest of the list. */
+/** Finds reports by their index. With `isReport IS NOT 1`, the query would have to read the letters themselves. */
 const WITHOUT_REPORTS = `AND id NOT IN
   (SELECT id FROM Preview INDEXED BY preview_by_date_if_report WHERE isReport = 1)`;
 

@@ -3,26 +3,32 @@ import type { Store } from '../Store';
 import { dropTriggers, hasTriggers, renewTriggers } from '../triggers';
 
 /**
- * Mail services with labels show a letter in the folder of each label, and once more in that of all mail. Lists, counts and
- * searches over several folders have it once: here stand the copies that they leave out. Triggers keep that right, so that no
- * list has to look for copies.
+ * Mail services with labels show a letter in the folder of each label, and again in the folder with all mail. `RepeatedPreview`
+ * holds the superfluous copies, which lists, counts and searches across folders leave out. Triggers keep it up to date, so that
+ * no list has to search for copies.
  */
 export const NOT_REPEATED = 'id NOT IN (SELECT previewId FROM RepeatedPreview)';
 
 const { FolderFlagAllMail, FolderFlagStarred, FolderFlagImportant } = FolderFlag;
 const IS_ALL_MAIL = `coalesce(flags, 0) & ${FolderFlagAllMail} <> 0`;
 
-/** They show what other folders hold. */
+/** Flags of folders that only repeat letters of other folders. */
 export const SHOWING_AGAIN = FolderFlagAllMail | FolderFlagStarred | FolderFlagImportant;
 
-/** All folders of accounts with labels. */
+/** All folders of accounts with labels. Such an account has a folder with all mail. */
 export const LABELS = `(SELECT id FROM Folder WHERE accountId IN (SELECT accountId FROM Folder WHERE ${IS_ALL_MAIL}))`;
 
-/** The copy that stands for the others comes first; the one among all mail only when there is no other. */
+/**
+ * Rank of a copy by its folder. The copy with the lowest rank is listed; the one in the folder with all mail only if there is no
+ * other.
+ */
 const RANK = `CASE WHEN ${IS_ALL_MAIL} THEN 3 WHEN coalesce(flags, 0) & ${SHOWING_AGAIN} THEN 2
   WHEN coalesce(flags, 0) & ${NOT_IN_ALL_MAIL} THEN 1 ELSE 0 END`;
 
-/** Two letters of one folder are no copies, whatever their senders have called them. */
+/**
+ * Marks copies: letters with the same Message-ID and date in different folders. Letters in one folder are never copies of each
+ * other, as senders choose Message-IDs.
+ */
 const repeatedAmong = (letters: string) => `
   INSERT OR IGNORE INTO RepeatedPreview (previewId)
   SELECT id FROM (
@@ -36,11 +42,11 @@ const repeatedAmong = (letters: string) => `
 const hasLabels = (accountId: string) =>
   `EXISTS (SELECT 1 FROM Folder WHERE accountId = ${accountId} AND ${IS_ALL_MAIL})`;
 
-/** The plus signs keep the database to the index of the Message-IDs. */
+/** The unary plus keeps SQLite from using any index but the one on `messageId`. */
 const sameAs = (row: 'new' | 'old') =>
   `letter.messageId = ${row}.messageId AND +letter.accountId = ${row}.accountId AND +letter.date IS ${row}.date`;
 
-/** Marks go in any case: an account may have labels no more, or the letter may have left it. */
+/** Deletes old marks in any case: the account may no longer have labels, or the letter may have left the account. */
 const renew = (letters: string, accountId: string) => `
   DELETE FROM RepeatedPreview WHERE previewId IN (SELECT id FROM Preview AS letter WHERE ${letters});
   ${repeatedAmong(`${letters} AND ${hasLabels(accountId)}`)}`;
@@ -66,10 +72,13 @@ const TRIGGERS = {
 
 export const isRepeatedPrepared = (store: Store): boolean => hasTriggers(store, TRIGGERS);
 
-/** Those of folders speak of letters, too, and would keep the table of letters from being made anew. */
+/**
+ * Call this before a migration rebuilds `Preview`. The triggers on `Folder` refer to that table, so SQLite would reject the
+ * rebuild.
+ */
 export const dropRepeatedTriggers = (store: Store): void => dropTriggers(store, TRIGGERS);
 
-/** Makes the triggers, and marks the copies that are there already. */
+/** Creates the triggers, and marks the copies that are already stored. */
 export function prepareRepeated(store: Store): void {
   store.transaction(() => {
     renewTriggers(store, TRIGGERS);
@@ -78,7 +87,10 @@ export function prepareRepeated(store: Store): void {
   });
 }
 
-/** The other copies of letters, in accounts with labels; those that are kept only here are letters of their own. */
+/**
+ * Returns the copies that a mail service with labels shows in other folders. Copies that are kept only on this device do not
+ * count.
+ */
 export const getCopies = (
   store: Store,
   previewIds: readonly number[],

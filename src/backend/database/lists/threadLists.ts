@@ -7,7 +7,7 @@ import { toStoredPreviews, BRIEF_COLUMNS, BRIEF_LETTERS, shownText } from '../st
 import { ALL_MAIL, isOneFolder, ONCE, WITH_SAVED } from './allMail';
 import { LIMIT_CLAUSE, pageOf } from './page';
 
-/** What a row takes over from the last letter of the conversation. */
+/** Columns that the row of a conversation takes from its last letter. */
 const FROM_LETTER = [
   'sender',
   'from',
@@ -39,7 +39,7 @@ const FROM_LETTER = [
   'localMessage',
 ] as const satisfies (keyof PreviewRow)[];
 
-/** The column of a conversation that tells how many of its letters a list is about. */
+/** Column with the number of letters in a conversation: all letters, or only those kept on this device. */
 type Length = 'threadLength' | 'localMessagesCount';
 
 const rowsWith = (length: Length) => `
@@ -50,13 +50,13 @@ const rowsWith = (length: Length) => `
   FROM Thread AS thread LEFT JOIN Preview AS letter ON letter.id = thread.endId
   WHERE thread.id ${LISTED}`;
 
-/** The index alone tells most of it. */
+/** For `isBrief` requests. Reads mostly an index. */
 const briefRowsWith = (length: Length) => `
   SELECT thread.id AS threadId, thread.${length} AS chainLength, thread.unread AS chainUnread, ${BRIEF_COLUMNS}
   FROM Thread AS thread JOIN ${BRIEF_LETTERS} ON letter.threadId = thread.id AND letter.id = thread.endId
   WHERE thread.id ${LISTED}`;
 
-/** Reads the conversations that a query finds, in its order; one may stand there twice. */
+/** Reads the conversations that a query finds, in its order. The query may find a conversation twice, in two folders. */
 function readThreads(
   store: Store,
   query: string,
@@ -79,8 +79,8 @@ function readThreads(
 const IN_FOLDER = '(SELECT threadId FROM ThreadByFolder WHERE folderId = @folderId)';
 
 /**
- * All mail shows a conversation once for each of its folders. The plus sign keeps the database from looking every
- * folder up for every conversation.
+ * "All mail" shows a conversation once for each of its folders. The unary plus keeps SQLite from looking up every folder for
+ * every conversation.
  */
 const BY_FOLDER = `CROSS JOIN ThreadByFolder AS link INDEXED BY threadbyfolder_by_thread_and_folder
     ON link.threadId = Thread.id
@@ -108,7 +108,7 @@ export const getThreads = (store: Store, request: PreviewPageRequest): ThreadPre
   );
 };
 
-/** The conversations that hold a letter which is kept only here, newest first. */
+/** Returns conversations with a letter that is kept only here, newest first. */
 export const getLocalThreads = (
   store: Store,
   _hideReports?: boolean,

@@ -11,31 +11,31 @@ import { dbQuery, READING, SAVING } from './dbQuery';
 export const getMailConnProfQuery = (store: Store): Promise<MailAccountProfile[]> =>
   dbQuery(store, READING, () => getMailAccounts(store));
 
-/** Stores an account as the user has edited it. Gives the number of changed rows, or the id of a new account. */
+/** Stores an account that the user has edited. Returns the number of changed rows, or the id of a new account. */
 export const saveMailConnProfQuery = (
   store: Store,
   { connectionParams, editMode }: { connectionParams: MailAccountRecord; editMode: boolean },
 ): Promise<number> =>
   dbQuery(store, SAVING, () =>
     store.transaction(() => {
-      // Saved settings are tried again at once, however often the earlier ones have failed.
+      // Periodic jobs skip accounts with many errors, so start counting again with the new settings.
       const profile = { ...fillProfileFromAccount(connectionParams), errorCount: 0 };
       if (!editMode) return insertRow(store, 'MailAccount', { ...profile, id: newId(store, 'MailAccount') });
       const { id = 0, otherParams: _, ...columns } = profile;
       const stored = getMailAccounts(store).find((account) => account.id === id);
-      if (stored && nameOf(stored) !== nameOf(profile)) leaveServer(store, id);
+      if (stored && serverOf(stored) !== serverOf(profile)) leaveServer(store, id);
       changeOtherParams(store, id, (params) => mergeParams(params, connectionParams));
       return updateRow(store, 'MailAccount', { ...columns, id });
     }),
   );
 
-/** With another port it is the same mailbox. */
-const nameOf = ({ imapServer }: Pick<MailAccountProfile, 'imapServer'>): string =>
+/** Without the port, because another port leads to the same mailbox. */
+const serverOf = ({ imapServer }: Pick<MailAccountProfile, 'imapServer'>): string =>
   (imapServer ?? '').trim().toLowerCase();
 
 /**
- * The form holds what the account kept when it was opened. Rules, mailings and folders have their own ways into the
- * store, so of the form only what the user has changed there is taken.
+ * The form may hold outdated parameters, because rules, mailings and folders are also changed elsewhere. So only folders that the
+ * user has changed in the form replace stored ones.
  */
 function mergeParams(stored: MailAccountParams, account: MailAccountRecord): MailAccountParams {
   const { mailFolders = {}, capabilityCreateSpecialUse } = account.mailAccountConnectionParams;

@@ -3,8 +3,8 @@ import { failure, messageOf } from '../../failure';
 import type { Store } from '../Store';
 
 /**
- * Runs what a function of the backend worker asks of the store. A failure goes to the journal and rejects with a list of
- * one record, as the worker hands it on.
+ * Runs a query for a function of the backend worker. If it fails, logs the error in the journal and rejects with an array of one
+ * error record, the format that the worker sends to the page.
  */
 export async function dbQuery<T>(store: Store, operation: string, work: () => T | Promise<T>): Promise<T> {
   try {

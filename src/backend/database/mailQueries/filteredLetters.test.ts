@@ -14,7 +14,7 @@ const CONTACTS = [
   { email: '', searchByFullName: 'Анна' },
 ];
 
-/** The numbers of the letters found, as the list and the count agree on them. */
+/** Returns the UIDs of the letters found. Checks that the count query returns their number. */
 async function find(request: Partial<FilteredPreviewRequest>): Promise<(number | null)[]> {
   const whole = {
     choosedMailAccountId: store.accountId,
@@ -107,10 +107,10 @@ it('finds the unread letters that a list has counted, and no others', async () =
   const filter = { ...EMPTY_FILTER, readStatus: '=' };
   expect(await find({ filter, among: FolderSubtype.allMail, hideReports: true })).toEqual([1, 2]);
   expect(await find({ filter, among: FolderSubtype.reports })).toEqual([3]);
-  // From the list of all mail those of other accounts, too, and what the chosen one has elsewhere.
+  // `isAllMail` adds letters of other accounts from the list of all mail.
   expect(await find({ filter, isAllMail: true })).toHaveLength(4);
   expect(await find({ filter })).toHaveLength(3);
-  // The trash shows reports in any case.
+  // The trash folder shows reports even if other folders hide them.
   await store.save({ folderId: folders.Trash, isReport: 1 });
   expect(dataBase.getMailCounts(accountId, true)).toMatchObject({
     allMail: { unread: 2 },
@@ -144,7 +144,7 @@ it('keeps no pieces of deleted letters in the index for longer than a day', asyn
   const id = await store.save({ subject: 'ъыщ' });
   await store.save({ subject: 'смета' });
   while (dataBase.indexLetters());
-  // What a piece begins with is left out where the one before it begins so, too.
+  // The index stores a term without the characters that it shares with the start of the previous term.
   const query = "SELECT count(*) AS count FROM PreviewText_data WHERE instr(block, CAST('ыщ' AS BLOB))";
   const remains = () => dataBase.row(query);
   dataBase.messageRemove(id, folders.INBOX);

@@ -11,7 +11,7 @@ import type { Store } from '../Store';
 import { listLetters } from '../storedPreview';
 import { dbQuery, READING } from './dbQuery';
 
-/** The letters that a filter or a search finds, a page of them for a filter, all for a search. */
+/** Returns one page of the letters that match a filter, or all letters that match a search. */
 export const getFilteredPreviewQuery = (
   store: Store,
   request: FilteredPreviewRequest,
@@ -45,7 +45,7 @@ export const getFilteredPreviewCountQuery = (
     return row!.total;
   });
 
-/** What is asked of the letters: conditions that an index answers, and texts. */
+/** The parsed request: SQL conditions that an index can check, and texts to search for. */
 interface Asked {
   readonly conditions: readonly string[];
   readonly values: object;
@@ -53,7 +53,7 @@ interface Asked {
   readonly isOneFolder: boolean;
 }
 
-/** The query for the ids of the letters that are asked for. */
+/** Returns the query for the ids of all matching letters, with its values. */
 async function collectConditions(store: Store, request: FilteredPreviewRequest) {
   const { choosedMailAccountId: accountId, searhParams, filter, hideReports } = request;
   const asked = searhParams
@@ -77,10 +77,16 @@ async function collectConditions(store: Store, request: FilteredPreviewRequest) 
 }
 
 const MOST_WORDS = 10;
-/** A single sign stays with its neighbour, as in "№ 17": most letters hold it, and the index would take long over it. */
+/**
+ * Keeps a single character together with its neighbour, as in "№ 17". Most letters contain it, so searching for it alone would be
+ * slow.
+ */
 const BETWEEN_LONG_WORDS = new RegExp(`(?<=\\S\\S)${BETWEEN_WORDS.source}(?!\\S$)`, 'u');
 
-/** Each word may stand somewhere else: nobody remembers a subject word by word. A copied sentence is meant as it stands. */
+/**
+ * Splits the text into words that may be anywhere in the letter. More than `MOST_WORDS` words are probably a copied sentence,
+ * which is searched as a whole.
+ */
 function wordsOf(condition: TextCondition): TextCondition[] {
   const words = new Set(foldText(condition.text).split(BETWEEN_LONG_WORDS));
   return words.size > MOST_WORDS ? [condition] : Array.from(words, (text) => ({ ...condition, text }));
@@ -138,7 +144,7 @@ function collectMsgFilterParamsToQuery(
     values: {
       folder,
       fromDate: fromDate && secondOf(fromDate, 0),
-      // The whole last second belongs to the range.
+      // Include the whole last second.
       toDate: toDate && secondOf(toDate, 1),
     },
     texts: [
@@ -155,11 +161,14 @@ function collectMsgFilterParamsToQuery(
   };
 }
 
-/** Letters' dates are ISO texts, with or without parts of a second. */
+/**
+ * Returns the time `later` seconds after `date` as ISO text. The milliseconds are cut off, because not all stored dates have
+ * them.
+ */
 const secondOf = (date: string, later: number): string =>
   new Date(new Date(date).getTime() + later * 1000).toISOString().slice(0, 19);
 
-/** Addresses of the people whose name holds the text; full names are written without blanks. */
+/** Returns the addresses of contacts whose full name contains `name`. The full names have no spaces. */
 function addressesOf(
   contacts: NonNullable<FilteredPreviewRequest['contacts']>,
   name: string,

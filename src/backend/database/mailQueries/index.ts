@@ -1,4 +1,4 @@
-/** What the functions of the backend worker for mail ask of the store. */
+/** Queries for the mail functions of the backend worker. */
 export { getMailConnProfQuery, saveMailConnProfQuery } from './accountProfiles';
 export { getFilteredPreviewCountQuery, getFilteredPreviewQuery } from './filteredLetters';
 export { getAllMailFoldersQuery, getMessageContentByIdQuery } from './lettersAndFolders';

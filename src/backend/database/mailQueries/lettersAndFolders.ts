@@ -5,7 +5,7 @@ import { getFoldersForAccount } from '../folders/findFolders';
 import type { Store } from '../Store';
 import { dbQuery, READING } from './dbQuery';
 
-/** The letter's text, as HTML if it has one; empty when there is no such letter. */
+/** Returns the letter's HTML or, if it has none, its plain text. Returns an empty text if the letter does not exist. */
 export const getMessageContentByIdQuery = (store: Store, previewId: number): Promise<string> =>
   dbQuery(store, 'Получение содержимого письма из базы данных', () => {
     const letter = store.row<Pick<PreviewRow, 'htmlBody' | 'plainText'>>(
@@ -39,7 +39,7 @@ const kindsOf = (flags: number | null): FolderKinds =>
       .map(([kind]) => [kind, true]),
   );
 
-/** All folders of an account, each with its kinds as switches. */
+/** Returns all folders of an account, with their flags also as named booleans. */
 export const getAllMailFoldersQuery = (
   store: Store,
   accountId: number,

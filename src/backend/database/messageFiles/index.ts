@@ -1,4 +1,4 @@
-/** The files beside the database: sources of letters and bodies of attachments. Nothing here throws. */
+/** Files stored beside the database: sources of letters and content of attachments. Errors are logged, not thrown. */
 export * from './readFiles';
 export * from './removeFiles';
 export * from './writeFiles';

@@ -2,12 +2,12 @@ import { closeSync, openSync, readSync } from 'node:fs';
 import { DEFAULT_MESSAGES_DIR } from '../../../constants/paths';
 import { joinInside } from '../../files';
 
-/** Enough for the header of most letters. */
+/** Number of bytes to read, enough for the header of most letters. */
 const BEGINNING = 1 << 16;
 
 function beginningOf(contentPath: string): Buffer {
   const beginning = Buffer.alloc(BEGINNING);
-  // The folder may come from another system.
+  // Paths have backslashes if the data folder was copied from Windows.
   const file = openSync(joinInside(DEFAULT_MESSAGES_DIR, contentPath.replaceAll('\\', '/')), 'r');
   try {
     return beginning.subarray(0, readSync(file, beginning));
@@ -16,7 +16,7 @@ function beginningOf(contentPath: string): Buffer {
   }
 }
 
-/** Whether a letter is encrypted as a whole, by its source: queries know this as `is_sealed_source`. */
+/** Whether the source is that of an encrypted letter. SQL statements call this as `is_sealed_source`, hence the result 0 or 1. */
 export function isSealedSource(contentPath: unknown, content: unknown): number {
   try {
     const source = contentPath ? beginningOf(String(contentPath)) : Buffer.from((content ?? '') as Buffer);
@@ -25,7 +25,7 @@ export function isSealedSource(contentPath: unknown, content: unknown): number {
       /^content-type:\s*application\/(x-)?pkcs7-mime;[^]*smime-type="?enveloped-data/im.test(header),
     );
   } catch {
-    // Its file has gone: then nobody knows.
+    // Without its file, the letter counts as not encrypted.
     return 0;
   }
 }

@@ -20,15 +20,15 @@ const readInside = async (base: string, path: string): Promise<Uint8Array> => {
   }
 };
 
-/** The source of a letter; empty when it cannot be read. */
+/** Returns the source of a letter, or an empty array if it cannot be read. */
 export const readMessageContent = (relativePath: string): Promise<Uint8Array> =>
   readInside(DEFAULT_MESSAGES_DIR, relativePath);
 
-/** The body of an attachment as Base64 text; empty when it cannot be read. */
+/** Returns the content of an attachment as Base64, or an empty text if it cannot be read. */
 export const readAttachContent = async (relativePath: string): Promise<string> =>
   Buffer.from(await readInside(DEFAULT_ATTACHMENTS_DIR, relativePath)).toString('base64');
 
-/** Whether the file of an attachment is there with all its bytes: a power cut may leave an empty one under its name. */
+/** Whether the file of an attachment exists with its full size. A power cut may leave an empty file. */
 export async function isAttachFileWhole({
   contentPath,
   size,
@@ -45,7 +45,7 @@ export function readAttachContentSync(relativePath: string): Uint8Array {
   }
 }
 
-/** How the store names an attachment file; empty for a path outside the attachments folder. */
+/** Returns the path relative to the attachments folder, as the database stores it, or an empty text for a path outside of it. */
 export const attachRelativePathFromFullPath = (fullPath: string): string =>
   fullPath.startsWith(DEFAULT_ATTACHMENTS_DIR + sep)
     ? fullPath.slice(DEFAULT_ATTACHMENTS_DIR.length + sep.length)

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { DEFAULT_ATTACHMENTS_DIR, DEFAULT_MESSAGES_DIR } from '../../../constants/paths';
 import { joinInside } from '../../files';
 
-/** Paths as the database names them; empty ones are passed over. */
+/** Relative paths as stored in the database. Empty ones are skipped. */
 type Paths = readonly (string | null | undefined)[];
 
 async function removeFiles(base: string, files: Paths): Promise<void> {
@@ -21,14 +21,14 @@ export const removeMessagesFiles = (files: Paths): Promise<void> => removeFiles(
 export const removeAttachmentsFiles = (files: Paths): Promise<void> =>
   removeFiles(DEFAULT_ATTACHMENTS_DIR, files);
 
-/** Removes the folder when nothing but empty folders is in it. */
+/** Deletes all empty folders in `folder`, and `folder` itself if nothing is left in it. */
 async function cleanEmptyFolders(folder: string): Promise<void> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
   for (const entry of entries) if (entry.isDirectory()) await cleanEmptyFolders(join(folder, entry.name));
-  // Refused for a folder that still holds something, also when it came this very moment.
+  // Fails if the folder is not empty, even if a file was added just now.
   await rmdir(folder).catch(() => {});
 }
 
-/** May run beside writers, which make their folder again. */
+/** Safe while letters are being stored: `writeFiles.ts` creates a missing folder again. */
 export const cleanEmptyAttachmentsFolders = (): Promise<void> => cleanEmptyFolders(DEFAULT_ATTACHMENTS_DIR);
 export const cleanEmptyMessagesFolders = (): Promise<void> => cleanEmptyFolders(DEFAULT_MESSAGES_DIR);

@@ -15,35 +15,36 @@ import {
   type Naming,
 } from '../../files';
 
-/** By what the files of a letter are filed. */
+/** Properties of a letter that determine the paths of its files. */
 export interface FiledBy {
   readonly accountEmail?: string | null;
-  /** The letter's date; the folders follow the local time zone. */
+  /** The letter's date. Folders are named by year and month in the local time zone. */
   readonly date?: string | null;
   readonly UID?: number | null;
   readonly messageId?: string | null;
 }
 
-/** The number that a server gave the letter, 0 included; letters without one share a name. */
+/** Returns the letter's UID, which may be 0, or "local" if it has none. */
 const numberOf = ({ UID }: FiledBy): string => String(UID ?? 'local');
 
 /**
- * Where the attachments of a letter lie within its month. Those without a number have folders of their own in the one that they
- * share: a name that a deleted letter has left goes to no other, whose file an older copy of the database would show in its place.
+ * Folder for the attachments of a letter, within that of its month. Letters without a UID share the folder "local", with a
+ * subfolder for each. Otherwise a new letter could reuse the file name of a deleted one, and an older copy of the database would
+ * show the wrong file.
  */
 const attachFolderOf = (info: FiledBy): string =>
-  info.UID ? numberOf(info) : join(numberOf(info), markOf(info.messageId ?? ''));
+  info.UID ? numberOf(info) : join(numberOf(info), hashOf(info.messageId ?? ''));
 
-/** Short, and fit for a folder whatever its sender has written. */
-const markOf = (messageId: string): string =>
+/** A hash, because senders may write anything into the Message-ID. */
+const hashOf = (messageId: string): string =>
   createHash('sha256').update(messageId).digest('hex').slice(0, 16);
 
-/** What to store: bytes, or a file to be copied, for letters too large for the memory. */
+/** Bytes, or a file to copy for letters that are too large for the memory. */
 type Content = Uint8Array | { readonly file: string };
 
 /**
- * Stores the source of a letter, down to the disk: the server may erase its copy right after. Gives the path relative
- * to the messages folder, or an empty text when nothing was written.
+ * Stores the source of a letter and flushes it to the disk, because the server may delete its copy right after. Returns the path
+ * relative to the messages folder, or an empty text if writing fails.
  */
 export async function writeMessageIntoFile(content: Content, info: FiledBy): Promise<string> {
   const name = `${numberOf(info)}-${cleanFileName(info.messageId ?? '')}.eml`;
@@ -56,7 +57,9 @@ export async function writeMessageIntoFile(content: Content, info: FiledBy): Pro
   });
 }
 
-/** Stores the body of an attachment; gives the path relative to the attachments folder, or an empty text. */
+/**
+ * Stores the content of an attachment. Returns the path relative to the attachments folder, or an empty text if writing fails.
+ */
 export async function writeAttachIntoFile(
   attachment: Pick<MessageAttachment, 'filename' | 'file'> & {
     readonly content?: string | Uint8Array | null;
@@ -75,7 +78,7 @@ export async function writeAttachIntoFile(
 
 interface NewFile {
   readonly base: string;
-  /** Within that of the month. */
+  /** Subfolder of the month's folder. */
   readonly folder?: string;
   readonly name: string;
   readonly content: Content;
@@ -104,7 +107,7 @@ async function write({ accountEmail, date }: FiledBy, file: NewFile): Promise<st
   }
 }
 
-/** Half of a file may be left by a process that is killed: no letter names it yet. */
+/** A killed process may leave a partial file, but no letter refers to it. */
 async function writeBytes(path: string, content: Uint8Array, isFlushed = false): Promise<void> {
   const file = await open(path, 'wx');
   try {
@@ -120,7 +123,10 @@ async function writeBytes(path: string, content: Uint8Array, isFlushed = false):
 
 const MOST_TRIES = 5;
 
-/** Nearly always the folder is there. Empty ones are cleared away while letters arrive: one that has just gone is made again. */
+/**
+ * Creates the folder only if `work` fails without it, as it nearly always exists. `removeFiles.ts` may delete the empty folder
+ * again before the file is written, hence the retries.
+ */
 async function inFolder<T>(folder: string, work: (folder: string) => Promise<T>): Promise<T> {
   for (let tries = 1; ; tries++)
     try {

@@ -9,7 +9,7 @@ import { updateLocalCount, updateUreadCount } from '../threads/threadParams';
 import { findByUid, getMessagePreviewInfoById } from './findMessages';
 import { noteUnsentFlags } from './unsentFlags';
 
-/** Threads whose unread letters have to be counted anew: once for all letters that are changed together. */
+/** Conversations whose unread counter is outdated. Each is recounted once, after all letters are changed. */
 type Uncounted = Set<number>;
 
 function countUnread(store: Store, threads: Uncounted): void {
@@ -33,7 +33,7 @@ function writeFlags(store: Store, letter: Flagged, flags: number, uncounted: Unc
   if (isSeenChanged && letter.threadId) uncounted.add(letter.threadId);
 }
 
-/** The flags that a server reports of a letter. */
+/** Flags of a letter as its server reports them. */
 interface ServerFlags {
   readonly uid: number;
   readonly flags: number;
@@ -46,13 +46,13 @@ const findChanged = (store: Store, { accountId, folderId }: Folder, { uid, flags
   return letter && letter.allFlags !== flags ? letter : undefined;
 };
 
-function takeOver(store: Store, folder: Folder, reported: ServerFlags, uncounted: Uncounted): boolean {
+function storeFlags(store: Store, folder: Folder, reported: ServerFlags, uncounted: Uncounted): boolean {
   const letter = findChanged(store, folder, reported);
   if (letter) writeFlags(store, letter, reported.flags, uncounted);
   return letter !== undefined;
 }
 
-/** Takes over the flags that the server reports; true when they differ from the stored ones. */
+/** Stores the flags that the server reports. Returns true if they differ from the stored ones. */
 export function messageUpdateFlagsIfChanged(
   store: Store,
   accountId: number,
@@ -64,12 +64,12 @@ export function messageUpdateFlagsIfChanged(
     { accountId, folderId },
     { uid, flags },
   ];
-  // Most letters of a pass have not changed; only the others wait for their turn to write.
+  // Most letters are unchanged. They need no transaction, which would wait for other writers.
   if (!findChanged(store, folder, reported)) return false;
-  return countingUnread(store, (uncounted) => takeOver(store, folder, reported, uncounted));
+  return countingUnread(store, (uncounted) => storeFlags(store, folder, reported, uncounted));
 }
 
-/** Takes over the flags of many letters of a folder; gives the numbers of those that differed. */
+/** Stores the flags that the server reports for letters of a folder. Returns the UIDs of letters whose flags differed. */
 export async function updateFlagsIfChanged(
   store: Store,
   folder: Folder,
@@ -84,7 +84,7 @@ export async function updateFlagsIfChanged(
   const changed: number[] = [];
   const uncounted: Uncounted = new Set();
   const change = (reported: ServerFlags) => {
-    if (takeOver(store, folder, reported, uncounted)) changed.push(reported.uid);
+    if (storeFlags(store, folder, reported, uncounted)) changed.push(reported.uid);
   };
   await runInBatches(store, differing, change, () => countUnread(store, uncounted));
   return changed;
@@ -93,12 +93,12 @@ export async function updateFlagsIfChanged(
 const getFlagged = (store: Store, id: number): Flagged | undefined =>
   store.row('SELECT id, allFlags, threadId FROM Preview WHERE id = ?', id);
 
-/** Thousands take a while, and any of them may be moved meanwhile: the letter is changed wherever it lies by then. */
+/** Ignores `change.folderId`, as the letter may have been moved since the request. */
 function applyChange(store: Store, change: FlagChange, uncounted: Uncounted): number {
   const letter = getFlagged(store, change.previewId);
   if (!letter) return -1;
   const result = changeOne(store, letter, change, uncounted);
-  // A service with labels has the letter once: its copies show the same as soon as the user has done it.
+  // Services with labels show one letter in several folders. Change all copies now, not with the next sync.
   for (const { id } of getCopies(store, [letter.id])) {
     const copy = getFlagged(store, id);
     if (copy) changeOne(store, copy, change, uncounted);
@@ -118,11 +118,11 @@ function changeOne(store: Store, letter: Flagged, change: FlagChange, uncounted:
   return flags;
 }
 
-/** Changes the flags that the record names. Gives the letter's new flags, or -1 when nothing changed. */
+/** Changes only the flags that `flagValues` names. Returns the letter's new flags, or -1 if nothing changed. */
 export const saveFlagsIntoDatabase = (store: Store, flagValues: FlagChange): number =>
   countingUnread(store, (uncounted) => applyChange(store, flagValues, uncounted));
 
-/** Changes the flags of many letters; gives for each what `saveFlagsIntoDatabase` gives. */
+/** Like `saveFlagsIntoDatabase`, for many letters. Returns one result for each. */
 export async function saveAllFlagsIntoDatabase(
   store: Store,
   changes: readonly FlagChange[],
@@ -134,7 +134,7 @@ export async function saveAllFlagsIntoDatabase(
   return flags;
 }
 
-/** Marks the letter as kept only here, or no longer so. */
+/** Sets whether the letter is kept only on this device. */
 export function setMessageIsLocal(store: Store, previewId: number, isLocal: boolean): void {
   store.transaction(() => {
     store.run('UPDATE Preview SET localMessage = ? WHERE id = ?', isLocal, previewId);

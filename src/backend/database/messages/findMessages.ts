@@ -6,10 +6,7 @@ import { toStoredPreview } from '../storedPreview';
 
 type Found = Pick<PreviewRow, 'id' | 'messageId' | 'allFlags' | 'threadId' | 'localMessage'>;
 
-/**
- * The letter that a server knows by this number in the folder. Letters without a number there are stored with 0, which
- * therefore finds none.
- */
+/** Finds the letter with this UID in the folder. UID 0 finds none: it marks letters without a UID. */
 export function findByUid(store: Store, accountId: number, folderId: number, uid: number): Found | undefined {
   if (!uid) return undefined;
   return store.row<Found>(
@@ -28,7 +25,7 @@ export const isMessageExistsByUid = (
   uid: number,
 ): boolean => findByUid(store, accountId, folderId, uid) !== undefined;
 
-/** By the server's number, or by the Message-ID for a letter that has no number. */
+/** Finds the letter by UID, or by `messageId` if `uid` is 0. */
 export function previewIdByUid(
   store: Store,
   profileId: number,
@@ -56,8 +53,8 @@ const findByMessageId = (store: Store, messageId: string, accountId: number, fol
   );
 
 /**
- * What a Sent folder has of a letter that was written as this draft: it is later than the draft. An earlier one with the same
- * Message-ID is another letter, as after a first try or from another computer.
+ * Returns the copy of a sent draft in the Sent folder. Letters older than the draft do not count: they come from an earlier
+ * attempt or another computer.
  */
 export const getSentCopy = (
   store: Store,
@@ -69,14 +66,14 @@ export const getSentCopy = (
     letter,
   )?.id;
 
-/** Letters that came from elsewhere were checked when they were fetched. */
+/** SQL condition: the letter was written on this device. Fetched letters have a `verifyTime`. */
 const isWrittenHere = (letter: string): string =>
   `(coalesce(${letter}.signingTime, '') <> '' AND coalesce(${letter}.verifyTime, '') = '')`;
 
 /**
- * What the Drafts folders hold of a letter: the row itself, and versions of it that were written here. The oldest comes first.
- * Another device or program may have made other letters of a draft, with its Message-ID: they are no versions of it, nor are
- * older ones versions of theirs. Nor is the copy of a letter that has gone out, which its user may put among the drafts at once.
+ * Returns the versions of a draft in the Drafts folders, oldest first: the row `id`, and letters with its Message-ID that were
+ * written on this device. If another program wrote the row `id`, older letters are no versions of it. `sentCopy` is left out, as
+ * the user may have moved it to Drafts.
  */
 export const getDrafts = (
   store: Store,
@@ -94,7 +91,7 @@ export const getDrafts = (
     )
     .map(({ id }) => id);
 
-/** All drafts with a Message-ID, whoever has made them. */
+/** Returns all drafts with the Message-ID, including those of other programs. */
 export const getDraftsNamed = (store: Store, messageId: string): number[] =>
   store
     .rows<{ id: number }>(
@@ -105,7 +102,7 @@ export const getDraftsNamed = (store: Store, messageId: string): number[] =>
     )
     .map(({ id }) => id);
 
-/** Whether an account's Sent folder has a letter that has gone out from here since it was this draft. */
+/** SQL condition: `draft` was sent from this device, and the Sent folder of its account has the copy. */
 export const hasGoneOut = (draft: string): string =>
   `EXISTS (
      SELECT 1 FROM Preview AS copy JOIN Folder AS folder ON folder.id = copy.folderId
@@ -114,14 +111,13 @@ export const hasGoneOut = (draft: string): string =>
    )`;
 
 /**
- * Drafts that were written here and whose letters have gone out. A process may have ended before it removed the draft. What another
- * computer or program has sent says nothing of this one's draft, whose user may have gone on writing: whoever sends a draft takes it
- * from the server himself. One whose hidden copies are still going out stays, too: it tells who lacks his.
+ * Returns drafts that this device has sent but not deleted, as after a crash. Drafts sent by another computer are left out: the
+ * user may still be editing them here. So are drafts in `HiddenCopy`, which show who lacks a Bcc copy.
  */
 export const getSentDrafts = (store: Store, accountId: number): number[] =>
   store
     .rows<{ id: number }>(
-      // This is asked in each synchronisation. A plain join would go through all letters of the account.
+      // Runs in each sync. CROSS JOIN fixes the join order, or else SQLite would read all letters of the account.
       `SELECT draft.id FROM Folder AS place CROSS JOIN Preview AS draft ON draft.folderId = place.id
        WHERE place.accountId = @accountId AND place.flags & @drafts <> 0 AND ${isWrittenHere('draft')} AND ${hasGoneOut('draft')}
          AND draft.id NOT IN (SELECT previewId FROM HiddenCopy)
@@ -130,7 +126,10 @@ export const getSentDrafts = (store: Store, accountId: number): number[] =>
     )
     .map(({ id }) => id);
 
-/** Letters with a Message-ID that are no drafts, those of the account first, each with what it says. */
+/**
+ * Returns the letters with the Message-ID, except drafts. Letters of the account come first. `writing` is equal for copies of the
+ * same letter.
+ */
 export const getLettersNamed = (
   store: Store,
   messageId: string,
@@ -192,7 +191,7 @@ export function getMessageInfoByUid(store: Store, folderId: number, UID: number)
 export const getPreviewId = (store: Store, folderId: number, UID: number): number =>
   getMessageInfoByUid(store, folderId, UID)?.id ?? 0;
 
-/** Where the letter stands now; every command to a server asks here first. */
+/** Returns undefined if the letter or its folder is deleted. */
 export function getPreviewUidFolderAndAccount(
   store: Store,
   previewId: number,
@@ -202,10 +201,7 @@ export function getPreviewUidFolderAndAccount(
   return { UID: place.UID, folderId: place.folderId, accountId: place.accountId };
 }
 
-/**
- * By id; when that letter has gone, the one with the Message-ID in the folder, if asked for. Of several nobody knows which is
- * meant: senders choose these ids.
- */
+/** If no letter has the id, finds the one with the Message-ID in the folder, unless there are several. */
 export function getPreviewById(
   store: Store,
   id: number,
@@ -226,8 +222,8 @@ export function getPreviewById(
 }
 
 /**
- * What a letter is now that has gone from its folder and came again from another one. Nothing when there are several: senders
- * choose Message-IDs. The copy of a letter that somebody has sent to himself is not meant.
+ * Finds the new row of a letter that was moved on the server and fetched again. Returns undefined if several letters share its
+ * Message-ID. Letters in Sent and Drafts do not count: a letter to oneself has a copy there.
  */
 export function getMovedLetter(
   store: Store,

@@ -3,9 +3,8 @@ import type { Store } from '../Store';
 import { hasGoneOut } from './findMessages';
 
 /**
- * Drafts whose letters are being sent. `isHandedOver` says that a server has the letter, but for its last line, and has not answered
- * for it yet. When the letter has gone out its draft goes, and this mark with it. Of what a killed process has left here, only that
- * may have gone out.
+ * Marks a draft whose letter is being sent. `isHandedOver` is 1 once the server has all but the last line of the letter: if the
+ * process ends then, the letter may have been sent.
  */
 const mark = (store: Store, previewId: number, isHandedOver: number): void =>
   void store.run(
@@ -21,7 +20,7 @@ export const markAsHandedOver = (store: Store, previewId: number): void => mark(
 export const endSending = (store: Store, previewId: number): void =>
   void store.run('DELETE FROM HandedOverDraft WHERE previewId = ?', previewId);
 
-/** The letter itself has gone out by now. */
+/** Stores who is still to get a hidden (Bcc) copy. Call this after the letter itself is sent. */
 export const noteHiddenCopies = (store: Store, previewId: number, recipients: readonly string[]): void =>
   void store.run(
     `INSERT INTO HiddenCopy (previewId, recipient) SELECT mark.previewId, entry.value
@@ -29,7 +28,7 @@ export const noteHiddenCopies = (store: Store, previewId: number, recipients: re
     { previewId, recipients: JSON.stringify(recipients) },
   );
 
-/** One of them: people who share a mailbox get a copy each. */
+/** Deletes only one row: people who share a mailbox get a copy each. */
 export const forgetHiddenCopy = (store: Store, previewId: number, recipient: string): void =>
   void store.run(
     `DELETE FROM HiddenCopy WHERE rowid = (
@@ -41,15 +40,15 @@ export const forgetHiddenCopy = (store: Store, previewId: number, recipient: str
 interface CutOffLetter extends Pick<PreviewRow, 'id' | 'subject'> {
   readonly recipients: string;
   readonly isHandedOver: number;
-  /** 1 when its copy lies in the Sent folder: the process has ended just before it removed the draft. */
+  /** 1 if the Sent folder has a copy: the process ended just before it deleted the draft. */
   readonly hasCopy: number;
-  /** Who may lack his hidden copy of a letter that has gone out to the others. */
+  /** Addresses that may lack their hidden (Bcc) copy, joined with ", "; null if none. */
   readonly lacking: string | null;
 }
 
 /**
- * Gives them to whoever tells the user, and forgets them; but for those that this process is sending. Before the start of the
- * program has ended there are none of these: `isStart` gives also those that no server has got.
+ * Returns the letters that a killed process was sending, and deletes their marks. Skips `underWay`, the drafts that this process
+ * is sending. With `isStart`, also returns letters that no server has got: at program start, none of these is being sent.
  */
 export const takeCutOff = (store: Store, isStart = false, underWay: Iterable<number> = []): CutOffLetter[] =>
   store.transaction(() => {

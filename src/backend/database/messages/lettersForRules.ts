@@ -7,23 +7,25 @@ import { noteRuled, WAS_HERE } from './ruleLetters';
 /** A letter on which the rules of its account are still to run. */
 export interface LetterForRules {
   readonly previewId: number;
-  /** Of old letters nobody is written to: they are neither answered nor passed on. */
+  /** False for old letters, which rules must neither answer nor forward. */
   readonly mayWrite: boolean;
-  /** The rules had begun with it when they were cut off: some of what they do may be done. */
+  /** True if the process ended while the rules ran on the letter: some of their actions may be done. */
   readonly isBegun?: boolean;
 }
 
 const INBOXES = `(SELECT id FROM Folder WHERE coalesce(flags, 0) & ${FolderFlag.FolderFlagInbox} <> 0)`;
 
-/** What the user writes to himself stands among the sent letters as well, and is news in the inbox alone. */
+/**
+ * SQL condition: `letter` is outside of the inbox, and another copy is stored. In the inbox such a letter still counts as new, as
+ * it may be a letter to oneself, which is also in Sent.
+ */
 const IS_ELSEWHERE = `letter.folderId NOT IN ${INBOXES} AND EXISTS (
   SELECT 1 FROM Preview AS other WHERE other.messageId = letter.messageId AND letter.messageId <> ''
     AND other.id <> letter.id AND +other.accountId = letter.accountId AND +other.date IS letter.date)`;
 
 /**
- * Rules sort what comes in: another program that deletes a letter, sends one or writes a draft would find it in a folder of
- * theirs otherwise. Letters of such folders are passed over, and so are those that another program has only put elsewhere, or
- * that the server has given other numbers.
+ * Queues letters for the rules of their account. Skips letters in Sent, Drafts, Trash and Spam, and letters that were here
+ * before: another program has moved them, or the server has assigned new UIDs.
  */
 export const addLettersForRules = (
   store: Store,
@@ -40,7 +42,7 @@ export const addLettersForRules = (
       );
   });
 
-/** The first ones that are waiting, at most so many. */
+/** Returns the first `atMost` waiting letters. */
 export const getLettersForRules = (store: Store, accountId: number, atMost: number): LetterForRules[] =>
   store
     .rows<{ previewId: number; mayWrite: number; isBegun: number }>(
@@ -55,8 +57,8 @@ export const getLettersForRules = (store: Store, accountId: number, atMost: numb
     }));
 
 /**
- * What follows may be cut off. It is done again then, but nobody gets a second answer: what was written about a letter is
- * noted by its Message-ID (`ruleLetters.ts`), and of one without nothing more is written.
+ * Marks letters whose rules are about to run. If the process ends, the rules run again, but do not answer or forward letters
+ * without a Message-ID: for these, `ruleLetters.ts` cannot tell whether that was done.
  */
 export const beginRules = (store: Store, previewIds: readonly number[]): void =>
   void store.run(

@@ -1,12 +1,12 @@
 import type { Store } from '../Store';
 
-/** Ids of POP3 servers hold no blanks (RFC 1939): what begins so is never listed, and belongs to no other letter. */
+/** Prefix for the POP3 ids of an account's earlier servers. Ids contain no spaces (RFC 1939), so no server lists such an id. */
 const FORMER = 'former ';
 
 /** Whether the letter came from a server that the account had before. */
 export const isOfFormerServer = (popUID: string): boolean => popUID.startsWith(FORMER);
 
-/** To be called when an account gets another server: that numbers its letters anew, and may use the same numbers. */
+/** Call this when an account gets another server, which may use the same UIDs for other letters. */
 export function leaveServer(store: Store, accountId: number): void {
   store.run('UPDATE SyncMessage SET uidValidity = -1, modSeq = 0 WHERE accountId = ?', accountId);
   for (const table of ['Preview', 'PopUidMovedAway'])

@@ -14,7 +14,7 @@ import { messageSigningCertificateSave } from './smimeResults';
 import { fileSource, keepFileIfStored, putSource } from './sources';
 import { markAsUnfiled } from './unfiledMessages';
 
-/** What the record of a letter fills; the other columns belong to threads, attachments and checks. */
+/** Columns that `messageSave` writes. The others are written with conversations, attachments and signature checks. */
 const COLUMNS = [
   'date',
   'sender',
@@ -50,9 +50,8 @@ const COLUMNS = [
 ] as const satisfies (keyof PreviewRow)[];
 
 /**
- * Stores a letter with its source, references and signer's certificate, and gives its id, or 0 when it has no source.
- * A draft that the folder holds already is written anew. Once the promise is fulfilled the letter is safe: the server
- * may erase its copy.
+ * Stores a letter with its source, references and signer. Returns its id, or 0 if it has no source. With `isDraft`, overwrites
+ * the stored version of the draft. Once the promise resolves, the letter survives a crash, so the server may delete its copy.
  */
 export async function messageSave(store: Store, preview: MessagePreview, isDraft: boolean): Promise<number> {
   const filed = await fileLetter(store, preview, isDraft);
@@ -61,15 +60,15 @@ export async function messageSave(store: Store, preview: MessagePreview, isDraft
   );
 }
 
-/** How many letters share one transaction: each is then stored several times as fast as alone. */
+/** Letters per transaction. Storing them together is several times as fast as one by one. */
 const LETTERS_AT_ONCE = 50;
 
-/** Does what else belongs to a letter that is being stored, in its transaction: the place tells which of the letters it is. */
+/** Stores more data of a letter in the same transaction. `place` is the index of the letter in the list. */
 export type Complete = (previewId: number, place: number) => void;
 
 /**
- * Stores letters from a server as `messageSave` does, and puts them into their conversations. What becomes of one does not touch
- * the others.
+ * Stores letters from a server like `messageSave`, and adds them to their conversations. If one fails, the others are still
+ * stored.
  */
 export async function saveMessages(
   store: Store,
@@ -123,7 +122,7 @@ function putLetters(
   }
 }
 
-/** Writes the letter's source into its file, unless the letter is refused. */
+/** Writes the letter's source to a file, unless `findOwnRow` rejects the letter. */
 async function fileLetter(store: Store, preview: MessagePreview, isDraft: boolean) {
   const { messageValue: source } = preview;
   findOwnRow(store, preview, isDraft);
@@ -134,13 +133,13 @@ async function fileLetter(store: Store, preview: MessagePreview, isDraft: boolea
 /** To be called in a transaction. */
 function putLetter(store: Store, preview: MessagePreview, isDraft: boolean, filed: Filed): number {
   const { messageValue: source } = preview;
-  // Asked again: another run may have stored the letter while its file was written.
+  // Checked again: another sync may have stored the letter while its file was written.
   const own = findOwnRow(store, preview, isDraft);
   const id = own ? saveRow(store, 'Preview', { ...filled(preview), id: own }) : insert(store, preview);
   if (filed) putSource(store, id, filed, source?.decryptedContent);
   if (preview.references) putReferences(store, id, preview.references);
   if (preview.signerCert) saveSigner(store, id, preview.signerCert);
-  // With the letter: a process that is killed in between would keep it from its server for good.
+  // In the same transaction: if the process ended in between, the letter would never be uploaded.
   if (preview.isUnfiled) markAsUnfiled(store, id, !isDraft);
   if (!source) return 0;
   source.previewId = id;
@@ -148,9 +147,8 @@ function putLetter(store: Store, preview: MessagePreview, isDraft: boolean, file
 }
 
 /**
- * The row of a draft that is saved again. Refuses a letter that came before, one whose folder has been removed meanwhile:
- * nobody would ever see it, one whose number may be another letter's by now, and one from the server of a removed account:
- * of such an account only what was kept here stays.
+ * Returns the row of a draft that is saved again. Throws for letters that must not be stored: those already stored, those whose
+ * folder or account is removed, and those whose UID is outdated because the server has assigned new ones.
  */
 function findOwnRow(store: Store, preview: MessagePreview, isDraft: boolean): number | undefined {
   const { UID, popUID, messageId, folderId, accountId, uidValidity } = preview;
@@ -184,7 +182,7 @@ function findEmail(store: Store, accountId: number): string | null {
   return store.row<{ email: string | null }>(query, accountId)?.email ?? null;
 }
 
-/** The columns that the record names, emptied ones too: a person taken out of Bcc must not get the letter. */
+/** Columns that are set in `preview`, including empty ones: a recipient removed from Bcc must not get the letter. */
 const filled = (preview: MessagePreview): Partial<PreviewRow> =>
   Object.fromEntries(
     COLUMNS.filter((column) => preview[column] !== undefined).map((column) => [column, preview[column]]),
@@ -208,7 +206,7 @@ function putReferences(store: Store, previewId: number, references: readonly str
       store.run('INSERT INTO "References" (previewId, refMessageId) VALUES (?, ?)', previewId, reference);
 }
 
-/** The certificate's own text is left out. */
+/** Stores the signer without the certificate itself (`x509`). */
 function saveSigner(store: Store, previewId: number, signerCert: string): void {
   try {
     const { x509: _, ...rest } = JSON.parse(signerCert) as PkiItem;

@@ -142,7 +142,7 @@ describe('finding', () => {
     expect(dataBase.getMessageDateByPopUID('p', accountId)).toEqual(new Date('2024-01-02T03:04:05Z'));
     expect(dataBase.getPOP3MessageUIDs(accountId)).toEqual([{ id, popUID: 'p' }]);
     await dataBase.moveMessage(id, { folderId: other.folders.INBOX, makeLocal: true });
-    // The other mailbox may give the id to a letter of its own.
+    // The other mailbox may use the same id for another letter.
     expect(isKnown()).toEqual([true, false]);
     expect([accountId, other.accountId].map((account) => dataBase.getPOP3MessageUIDs(account))).toEqual([
       [],
@@ -253,7 +253,7 @@ it('keeps apart what is under way to a server, and forgets none of it', async ()
   ]);
   expect(dataBase.findMovingMessages(folders.Archive, 'm')).toMatchObject([{ id: moving }]);
 
-  // The server says that none of them is there, and then numbers its letters anew.
+  // The server reports the letters as deleted, and then assigns new UIDs.
   for (const uid of [1, 2]) dataBase.messageRemoveByUid(uid, folders.INBOX, accountId);
   await dataBase.messageClearFolderData(accountId, folders.INBOX);
   expect(unsettled()).toEqual([
@@ -299,7 +299,7 @@ describe('removing', () => {
   it('leaves a file that another letter needs', async () => {
     const { dataBase, save } = store;
     const [one, other] = [await save(), await save()];
-    // An earlier program has stored two letters in one file.
+    // Earlier versions could store two letters in one file.
     const [{ contentPath } = { contentPath: '' }] = dataBase.rows<{ contentPath: string }>(
       'SELECT contentPath FROM Message WHERE previewId = ?',
       other,

@@ -21,8 +21,8 @@ const notMoved = (error: unknown): ErrorMsg =>
   });
 
 /**
- * Puts a stored letter into another folder, of any account, and out of its thread; the next pass over the threads
- * gives it a new one. Its number from the old folder goes: another letter may have the same number in the new one.
+ * Moves a stored letter to a folder of any account, and out of its conversation; `buildThreads` finds a new one. Deletes the old
+ * UID, as another letter may have it in the new folder.
  */
 export async function moveMessage(
   store: Store,
@@ -40,12 +40,12 @@ export async function moveMessage(
   }
 }
 
-/** A letter that is moved with others, and its number in the new folder when the server has told it. */
+/** A letter to move, with its UID in the new folder if the server has reported it. */
 type MovedLetter = Pick<MoveTarget, 'UID' | 'popUID'> & { readonly previewId: number };
 
 /**
- * Puts letters into another folder and keeps their threads right, without a moment in which a letter has none. Gives a
- * record for each letter that could not be moved; the others are.
+ * Moves letters to another folder and updates their conversations in the same transaction, so that no letter is without one.
+ * Returns an error record for each letter that could not be moved.
  */
 export async function moveMessages(
   store: Store,
@@ -74,7 +74,7 @@ function move(store: Store, id: number, { folderId, makeLocal, UID, popUID }: Mo
     id,
   );
   if (!letter) throw new Error(`Не найдено сообщение с идентификатором ${id}`);
-  // Saved letters whose folder has gone stand in none.
+  // Saved letters whose folder is deleted have `folderId` 0.
   const accountId = folderId ? getAccountIdForAnyFolderId(store, folderId) : letter.accountId;
   if (!accountId) throw new Error('Не удалось найти идентификатор аккаунта для папки назначения.');
   const isSameAccount = letter.accountId === accountId;
@@ -89,12 +89,12 @@ function move(store: Store, id: number, { folderId, makeLocal, UID, popUID }: Mo
       accountId,
       makeLocal: makeLocal ?? false,
       UID: UID ?? (letter.folderId === folderId ? letter.UID : 0),
-      // Another mailbox may give the same id to a letter of its own, which would then never come.
+      // Another mailbox may use the same id for another letter, which would then never be fetched.
       popUID: popUID || (isSameAccount ? letter.popUID : null),
     },
   );
   store.run('DELETE FROM UnsettledPreview WHERE previewId = ?', id);
-  // One that was just written here, and that no server has got yet, goes to that of its new folder.
+  // Otherwise a letter that is still to be uploaded stays queued, now for its new folder.
   if (UID || !isSameAccount) markAsFiled(store, id);
   return { folderId, isSameAccount };
 }

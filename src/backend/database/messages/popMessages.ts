@@ -3,7 +3,7 @@ import type { PreviewRow } from '../../../types/messagePreview';
 import { hasRow, LISTED } from '../statements';
 import type { Store } from '../Store';
 
-/** Whether the letter came already, also when it was deleted here or moved to another account since. */
+/** Whether the letter was fetched before, even if it is deleted or moved to another account. */
 export const checkMessageByPopUID = (store: Store, popUID: string, accountId: number): boolean =>
   hasRow(
     store,
@@ -13,7 +13,8 @@ export const checkMessageByPopUID = (store: Store, popUID: string, accountId: nu
   );
 
 /**
- * Call this before letters are deleted for ever, or leave their account: a server that still lists them would give them again.
+ * Call this before letters are deleted permanently or moved to another account. Otherwise they are fetched again if their server
+ * still lists them.
  */
 export const rememberPopUids = (store: Store, previewIds: readonly number[]): void =>
   void store.run(
@@ -30,7 +31,7 @@ export interface ListedLetter {
   readonly date: string;
 }
 
-/** Gives letters of the account new ids, by Message-ID and date: stored letters, and those that were deleted or moved away. */
+/** Stores new POP3 ids for known letters, which are found by Message-ID and date. Includes deleted and moved letters. */
 export function setNewPopUids(store: Store, accountId: number, listed: readonly ListedLetter[]): void {
   const nameOf = ({ messageId, date }: Omit<ListedLetter, 'popUID'>) => `${messageId} ${date}`;
   store.transaction(() => {
@@ -63,14 +64,14 @@ export function getMessageDateByPopUID(store: Store, popUID: string, accountId: 
 
 type PopMessage = Pick<PreviewRow, 'id' | 'popUID'>;
 
-/** The account's letters that its server may remove by no longer listing them: those that it has listed. */
+/** Letters that are deleted here once the account's server no longer lists them. */
 export const getPOP3MessageUIDs = (store: Store, accountId: number): PopMessage[] =>
   store.rows(
     `SELECT id, popUID FROM Preview WHERE accountId = ? AND popUID <> '' AND localMessage <> 1 ORDER BY id`,
     accountId,
   );
 
-/** Those of them that have no source here. */
+/** Letters as in `getPOP3MessageUIDs`, but only those without a stored source. */
 export const getPopLettersWithoutSource = (store: Store, accountId: number): PopMessage[] =>
   store.rows(
     `SELECT id, popUID FROM Preview WHERE accountId = ? AND popUID <> '' AND localMessage <> 1
@@ -78,7 +79,7 @@ export const getPopLettersWithoutSource = (store: Store, accountId: number): Pop
     accountId,
   );
 
-/** Letters that are kept only here: their server should no longer list them. */
+/** Letters that are kept only on this device. If their server still lists them, they are to be deleted there. */
 export const getKeptPopMessages = (store: Store, accountId: number): PopMessage[] =>
   store.rows(
     `SELECT id, popUID FROM Preview WHERE accountId = ? AND popUID <> '' AND localMessage = 1 ORDER BY id`,

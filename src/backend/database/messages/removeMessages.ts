@@ -9,14 +9,14 @@ import { noteRemoved } from './ruleLetters';
 import { IS_MIRROR } from './unsettledMessages';
 
 /**
- * Other processes wait while a transaction writes: a large folder is cleared in steps of this many letters. What a step
- * changes also fits into the database's memory; larger steps take longer in all.
+ * Letters deleted per transaction. Larger transactions block other processes for longer, and no longer fit into SQLite's cache,
+ * which makes them slower.
  */
 const LETTERS_AT_ONCE = 100;
 
 /**
- * Removes letters with all that belongs to them; their threads are counted anew. Each letter goes whole or not at all.
- * The files follow in the background.
+ * Deletes letters with everything that belongs to them, and updates their conversations. Each letter is deleted completely or not
+ * at all. Their files are deleted in the background.
  */
 export async function removeMessages(store: Store, previewIds: readonly number[]): Promise<void> {
   for (let start = 0; start < previewIds.length; start += LETTERS_AT_ONCE, await nextTurn())
@@ -24,8 +24,8 @@ export async function removeMessages(store: Store, previewIds: readonly number[]
 }
 
 /**
- * Removes some of the letters that a query finds; true when there may be more. Each step asks anew, so that a letter
- * stays that was saved here while the steps before it ran.
+ * Deletes one batch of the letters that the query `letters` finds. Returns true if there may be more. The query runs again for
+ * each batch, so that letters that are marked as local in the meantime stay.
  */
 export const removeSome = (store: Store, letters: string, values: object): boolean =>
   store.transaction(() => {
@@ -38,8 +38,8 @@ export const removeSome = (store: Store, letters: string, values: object): boole
   });
 
 /**
- * Removes all letters that a query finds, in steps. `finish` runs in one transaction with the last of them, so that none
- * can come in between.
+ * Deletes all letters that a query finds, in batches. `finish` runs in the same transaction as the last batch, so that no letter
+ * is added in between.
  */
 export async function removeFound(
   store: Store,
@@ -71,8 +71,8 @@ const removeAtOnce = (store: Store, previewIds: readonly number[]): void =>
 const PATHS = ['contentPath', 'decryptedContentPath'] as const;
 
 /**
- * Removes the rows of the sources; gives the files that they named, to be removed after the transaction. Earlier
- * programs could store two letters in one file: it stays for the other.
+ * Deletes the source rows of letters. Returns their files, to be deleted after the transaction. Skips files that another letter
+ * uses, as earlier versions could store two letters in one file.
  */
 export function takeSources(store: Store, previewIds: readonly number[]): string[] {
   const ids = JSON.stringify(previewIds);
@@ -88,7 +88,7 @@ export function takeSources(store: Store, previewIds: readonly number[]): string
     .filter((path): path is string => !!path && !isNamed(path));
 }
 
-/** Removes the letter if it still stands in the folder. */
+/** Deletes the letter if it is still in the folder. */
 export function messageRemove(store: Store, previewId: number, folderId: number): void {
   store.transaction(() => {
     const query = 'SELECT 1 FROM Preview WHERE id = ? AND folderId = ?';
@@ -96,7 +96,7 @@ export function messageRemove(store: Store, previewId: number, folderId: number)
   });
 }
 
-/** For letters that the server no longer has. One that is kept only here stays, as does one on its way elsewhere. */
+/** Deletes a letter that the server no longer has, unless it is kept only here or is being moved. */
 export function messageRemoveByUid(
   store: Store,
   messageUid: number,
@@ -112,8 +112,8 @@ export function messageRemoveByUid(
 }
 
 /**
- * Forgets what the server held in the folder, for a server that has numbered its letters anew. Letters that are kept
- * only here or on their way elsewhere stay, without their old number.
+ * Deletes the letters of a folder for which the server has assigned new UIDs, as they are fetched again. Letters that are kept
+ * only here or are being moved stay, without their old UID.
  */
 export async function messageClearFolderData(
   store: Store,
@@ -122,7 +122,7 @@ export async function messageClearFolderData(
 ): Promise<void> {
   const ofServer = `SELECT id FROM Preview WHERE folderId = @folderId AND accountId = @accountId AND ${IS_MIRROR}`;
   await removeFound(store, ofServer, { folderId, accountId }, () => {
-    // Of these the server still has a copy that must go, now under another number.
+    // The server still has copies of these letters, now with other UIDs. The marks make the next sync delete them.
     store.run(
       `INSERT INTO UnsettledPreview (previewId) SELECT id FROM Preview WHERE folderId = ? AND UID <> 0
        ON CONFLICT DO NOTHING`,

@@ -7,9 +7,9 @@ const SEALED = 'Сообщение зашифровано';
 const REPEATED = `SELECT messageId FROM Preview WHERE messageId > '' GROUP BY messageId HAVING count(*) > 1`;
 
 /**
- * Restores the texts of letters from `Message`, where earlier versions kept each letter's own. They stored the text of a decrypted letter
- * with all letters of its Message-ID, which a forger chooses: an answer to his letter would quote it to him. And a letter that was sent
- * encrypted, but is kept openly, lost its text when it was opened without a key.
+ * Restores letter texts from `Message`. Earlier versions stored a decrypted text for all letters with the same Message-ID. A
+ * forger could choose that Message-ID, and an answer to the forged letter would quote the secret text. Letters that were sent
+ * encrypted but stored unencrypted lost their text when they were opened without a key.
  */
 export function repairDecryptedTexts(store: Store): void {
   // In this order, each letter is found by its id. The other way round, SQLite could sort all texts in memory.

@@ -4,15 +4,15 @@ import type { Store } from '../Store';
 import { removeMessages } from './removeMessages';
 import { IS_MIRROR } from './unsettledMessages';
 
-/** A draft that has gone from this device, for another letter stands for it by now, and that its server still has. */
+/** A draft that is deleted here because a newer version or the sent letter replaces it, but not yet on its server. */
 export interface ReplacedDraft {
   readonly rowid: number;
   readonly folderId: number;
-  /** 0 for one that the server may have got without saying so. */
+  /** 0 if the draft may have been uploaded, but the server did not report a UID. */
   readonly UID: number;
-  /** Of the folder, when the number was its. */
+  /** UIDVALIDITY of the folder when the UID was stored. */
   readonly uidValidity: number;
-  /** All versions of a letter share it. */
+  /** The same for all versions of a letter. */
   readonly messageId: string;
   /** Tells the versions apart if the UID is unknown. */
   readonly date: string;
@@ -28,8 +28,8 @@ const IS_THERE = `messageId <> ''
   AND ((${IS_MIRROR} AND UID > 0) OR (localMessage = 1 AND UID = 0 AND ${MAY_HAVE_ARRIVED}))`;
 
 /**
- * Removes a draft at once: nobody may go on with an old version because its server is slow or away. False when an action on it
- * was cut off, so that its server has to be asked first.
+ * Deletes a replaced draft on this device at once, so that the user cannot continue an old version while its server is slow.
+ * Returns false if an earlier action on the draft was interrupted: then its server must be asked first.
  */
 export async function replaceDraft(store: Store, previewId: number): Promise<boolean> {
   const isGone = store.transaction(() => {
@@ -50,7 +50,7 @@ export async function replaceDraft(store: Store, previewId: number): Promise<boo
   return isGone;
 }
 
-/** Whether the draft is on its way to its server just now, or was when that was cut off. */
+/** Whether the draft is being uploaded, or its upload was interrupted. */
 export const isDraftOnItsWay = (store: Store, previewId: number): boolean =>
   hasRow(
     store,
@@ -58,14 +58,17 @@ export const isDraftOnItsWay = (store: Store, previewId: number): boolean =>
     previewId,
   );
 
-/** The upload of a draft has ended that was replaced meanwhile. */
+/** Stores the UID of a draft that was replaced during its upload. */
 export const noteArrival = (store: Store, previewId: number, UID: number): void =>
   void store.run('UPDATE ReplacedDraft SET UID = ? WHERE previewId = ? AND UID = 0', UID, previewId);
 
 export const getReplacedDrafts = (store: Store, folderId: number): ReplacedDraft[] =>
   store.rows('SELECT rowid, * FROM ReplacedDraft WHERE folderId = ?', folderId);
 
-/** Whether what a server shows is one that it is about to lose. It may have arrived there before its number was told. */
+/**
+ * Whether a letter on the server is a replaced draft that is still to be deleted there. If its UID is unknown, compares
+ * Message-ID and date.
+ */
 export const isReplacedDraft = (
   store: Store,
   folderId: number,
@@ -83,7 +86,9 @@ export const isReplacedDraft = (
 export const forgetReplacedDraft = (store: Store, { rowid, messageId }: ReplacedDraft): void =>
   void store.run('DELETE FROM ReplacedDraft WHERE rowid = ? AND messageId = ?', rowid, messageId);
 
-/** Whether the letter stands anywhere else as it was written then or later, be it that it has gone out. */
+/**
+ * Whether this version of the letter or a newer one, such as the sent letter, is stored in another folder or only on this device.
+ */
 export const isKeptElsewhere = (store: Store, draft: ReplacedDraft): boolean =>
   hasRow(
     store,

@@ -2,28 +2,32 @@ import { LISTED_FOLDERS } from '../lists/allMail';
 import { hasRow, LISTED } from '../statements';
 import type { Store } from '../Store';
 
-/** A letter that a rule writes. */
+/** An answer or a forwarded letter that a rule sends. */
 export interface LetterOfRule {
-  /** Who sends it. */
+  /** The sending account. */
   readonly accountId: number;
-  /** The Message-ID of the letter that it answers or passes on. */
+  /** Message-ID of the letter that is answered or forwarded. */
   readonly messageId: string;
-  /** The date of that letter as it stands there: some machines give all of theirs one Message-ID. */
+  /**
+   * `Date` header of that letter, unchanged. The Message-ID alone is not enough, as some devices use one for all their letters.
+   */
   readonly sentOn: string;
   readonly recipients: string;
-  /** What the rule says in it. */
+  /** Text of the answer; empty for a forwarded letter. */
   readonly text: string;
 }
 
 const IS_SAME = `accountId = @accountId AND messageId = @messageId AND recipients = @recipients AND text = @text`;
 
-/** Earlier notes have no date. They count as long as all stored letters of the Message-ID may be one. */
+/**
+ * Rows from older program versions have no `sentOn`. They match unless stored letters with the Message-ID have different dates.
+ */
 const IS_SAME_DATE = `(sentOn = @sentOn OR sentOn IS NULL AND
   (SELECT count(DISTINCT date) FROM Preview WHERE messageId = @messageId) < 2)`;
 
 /**
- * Whether a letter has gone out. The letter that it is about may come again: in another folder, to another account, or because its
- * rule is applied anew.
+ * Whether the rule has sent this before. Its rule may see the original letter again: in another folder or account, or when the
+ * user applies the rule to stored letters.
  */
 export const isRuleLetterSent = (store: Store, letter: LetterOfRule): boolean =>
   hasRow(store, `SELECT 1 FROM LetterOfRule WHERE ${IS_SAME} AND ${IS_SAME_DATE}`, letter);
@@ -35,13 +39,13 @@ export const noteRuleLetter = (store: Store, letter: LetterOfRule): void =>
     letter,
   );
 
-/** It has not gone out, and may be tried again. */
+/** Call this if sending failed, so that the letter can be sent again. */
 export const forgetRuleLetter = (store: Store, letter: LetterOfRule): void =>
   void store.run(`DELETE FROM LetterOfRule WHERE ${IS_SAME} AND sentOn = @sentOn`, letter);
 
 /**
- * Whether a `letter` has been here before, in any folder of its account. Notes of that stand among those of letters that rules
- * have written: they have no recipients, and the stored date for their text.
+ * SQL condition: `letter` was in some folder of its account before. `LetterOfRule` has rows for this too, with empty `recipients`
+ * and the letter's stored date as `text`.
  */
 export const WAS_HERE = `EXISTS (SELECT 1 FROM LetterOfRule AS note
   WHERE note.messageId = letter.messageId AND note.accountId = letter.accountId AND note.recipients = ''
@@ -56,13 +60,13 @@ const note = (store: Store, previewIds: readonly number[], condition: string): v
     JSON.stringify(previewIds),
   );
 
-/** Notes letters that rules have gone through: the user may take one back from where they have put it. */
+/** Records that rules have run on letters. If the user moves one back on the server, it is fetched again, and rules skip it. */
 export const noteRuled = (store: Store, previewIds: readonly number[]): void =>
   note(store, previewIds, 'true');
 
 /**
- * Notes letters that leave the store: another program may only have put them elsewhere, and they come again. Those on which
- * rules have still to run do not count.
+ * Records letters before they are deleted: if another program has only moved them, they are fetched again, and rules skip them.
+ * Letters on which rules are still to run are not recorded.
  */
 export const noteRemoved = (store: Store, previewIds: readonly number[]): void =>
   note(

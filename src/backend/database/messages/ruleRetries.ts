@@ -1,7 +1,7 @@
 import { IS_DUE } from '../statements';
 import type { Store } from '../Store';
 
-/** A letter that a rule is to write about or to move again, because a server did not take that. */
+/** An action of a rule that failed on a server and is to be retried: answering, forwarding or moving a letter. */
 export interface RuleRetry {
   readonly previewId: number;
   /** The account of the rule. The letter may be in another one. */
@@ -12,7 +12,7 @@ export interface RuleRetry {
 }
 
 export interface DueRetry extends RuleRetry {
-  /** Time of the first failure. */
+  /** Time of the first failure, in ms since 1970. */
   readonly since: number;
 }
 

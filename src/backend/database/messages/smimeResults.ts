@@ -3,12 +3,13 @@ import { LISTED } from '../statements';
 import type { Store } from '../Store';
 
 /**
- * What the check of a signed or encrypted letter has shown. Written by the letter's id: its Message-ID is the sender's
- * choice, and a forged twin must not take over "valid".
+ * Results of checking signed and encrypted letters. They are stored by id, not by Message-ID: a forger can copy the Message-ID of
+ * a letter, but must not get its "valid" verdict.
  */
 
 /**
- * Of a signed letter; gives the time of the check. One that came encrypted may turn out to be signed only when it is opened.
+ * Stores whether the signature is valid, and returns the time of the check. Also sets `isSigned`, as an encrypted letter may turn
+ * out to be signed only when it is decrypted.
  */
 export function updateVerifyResult(
   store: Store,
@@ -49,7 +50,7 @@ export function messageSigningCertificateSave(store: Store, previewId: number, c
   store.run('UPDATE Preview SET signerCert = ? WHERE id = ?', certValue, previewId);
 }
 
-/** The newest first. The index alone tells them. */
+/** Returns the ids of signed letters, newest first. */
 export const getSignedLetters = (store: Store): number[] =>
   store
     .rows<{ id: number }>(
@@ -64,7 +65,7 @@ interface StoredSigner {
   readonly signerCert: string;
 }
 
-/** Of those letters that have a readable one, with their places. */
+/** Skips letters whose `signerCert` is missing or is not valid JSON. */
 export const getSigners = (store: Store, previewIds: readonly number[]): StoredSigner[] =>
   store.rows<StoredSigner>(
     `SELECT id, accountId, folderId, signerCert FROM Preview WHERE id ${LISTED} AND json_valid(signerCert)`,
@@ -73,7 +74,7 @@ export const getSigners = (store: Store, previewIds: readonly number[]): StoredS
 
 const JUDGED_AT = 'signersJudgedAt';
 
-/** When the last look at all signers began that has come to its end; 0 when none has. */
+/** Start time of the last completed `reverifySigners`, in ms since 1970; 0 if none. */
 export const getSignersJudgedAt = (store: Store): number => Number(readParam(store, JUDGED_AT, true) ?? 0);
 
 export const noteSignersJudged = (store: Store, at: number): void => writeParam(store, JUDGED_AT, String(at));

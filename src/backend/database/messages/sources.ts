@@ -15,7 +15,7 @@ interface StoredSource {
   readonly decryptedContentPath: string | null;
 }
 
-/** The bytes of a source on their way into the store: in a file, or for the row when none could be written. */
+/** A source that is ready to be stored: in the file `contentPath`, or in `content` if no file could be written. */
 interface FiledSource {
   readonly content: Uint8Array;
   readonly contentPath: string;
@@ -31,7 +31,7 @@ export async function fileSource(
   return { content: file ? await readFile(file) : content, contentPath };
 }
 
-/** Runs the transaction that names the file; when it fails, the file goes. */
+/** Runs `store`, which saves the path of the file in the database. Deletes the file if that fails. */
 export async function keepFileIfStored<T>(contentPath: string | undefined, store: () => T): Promise<T> {
   try {
     return store();
@@ -41,14 +41,14 @@ export async function keepFileIfStored<T>(contentPath: string | undefined, store
   }
 }
 
-/** Writes the letter's source row in place of an earlier one, whose file goes after the transaction. */
+/** Replaces the source of a letter. The file of the old source is deleted after the transaction. */
 export function putSource(
   store: Store,
   previewId: number,
   { content, contentPath }: FiledSource,
   decryptedContent?: string | null,
 ): void {
-  // A file that was lost has left its name to the new one.
+  // If the old file was missing, the new one may have its name, and must not be deleted.
   const old = takeSources(store, [previewId]).filter((path) => path !== contentPath);
   store.run('INSERT INTO Message (previewId, content, contentPath, decryptedContent) VALUES (?, ?, ?, ?)', [
     previewId,
@@ -59,7 +59,7 @@ export function putSource(
   store.afterCommit(() => void removeMessagesFiles(old));
 }
 
-/** Stores the source of a stored letter, in place of the one that it has. */
+/** Replaces the source of a stored letter. */
 export async function saveSourceMessage(
   store: Store,
   source: MessageSourceRecord,
@@ -74,7 +74,7 @@ export async function saveSourceMessage(
 const findSource = (store: Store, previewId: number) =>
   store.row<StoredSource>('SELECT * FROM Message WHERE previewId = ? ORDER BY rowid LIMIT 1', previewId);
 
-/** The letter's source with its bytes, empty when they are not to be had. */
+/** Returns the source of a letter. `content` is empty if its file cannot be read. */
 export async function getMessageByPreviewId(
   store: Store,
   previewId: number,
@@ -89,7 +89,7 @@ export async function getMessageByPreviewId(
 export const getSourceMessage = async (store: Store, previewId: number): Promise<Uint8Array> =>
   (await getMessageByPreviewId(store, previewId))?.content ?? new Uint8Array();
 
-/** The file that holds the letter's source, for those too large for the memory; none when the row holds it. */
+/** Returns the path of the source file, for letters too large for the memory. Undefined if the row itself holds the source. */
 export function getSourceFile(store: Store, previewId: number): string | undefined {
   const source = findSource(store, previewId);
   return source?.contentPath && !source.content?.length
@@ -97,7 +97,7 @@ export function getSourceFile(store: Store, previewId: number): string | undefin
     : undefined;
 }
 
-/** The length of the letter's source in bytes; 0 when it is not to be had. */
+/** Returns the length of the source in bytes, or 0 if it is missing. */
 export async function getSourceSize(store: Store, previewId: number): Promise<number> {
   const file = getSourceFile(store, previewId);
   if (!file) return findSource(store, previewId)?.content?.length ?? 0;
@@ -107,6 +107,6 @@ export async function getSourceSize(store: Store, previewId: number): Promise<nu
   );
 }
 
-/** Removes the letter's source and waits until its files are gone too. */
+/** Deletes the source of a letter, and waits until its files are deleted too. */
 export const deleteMessages = async (store: Store, previewId: number): Promise<void> =>
   removeMessagesFiles(store.transaction(() => takeSources(store, [previewId])));

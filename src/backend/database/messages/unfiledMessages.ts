@@ -2,19 +2,22 @@ import { MessageFlag } from '../../../constants';
 import { hasRow, IS_DUE } from '../statements';
 import type { Store } from '../Store';
 
-/** Letters written on this device that their server has still to get: drafts, and copies of what was sent. */
+/** Letters written on this device that are still to be uploaded to their server: drafts, and copies of sent letters. */
 
 const DELAYS_MS = {
-  /** Some services file their own copy of what is sent through them a moment after they have taken it. */
+  /** For letters that were just sent: some services store a copy themselves, a moment later. */
   justGone: 5000,
-  /** A server that breaks off at a letter may do so each time, as when it is too large: the others would never get there. */
+  /**
+   * For letters during whose upload the connection broke. It may break each time, as when a letter is too large, and the other
+   * letters would never be uploaded.
+   */
   brokenOff: 1_800_000,
 };
 type Delay = keyof typeof DELAYS_MS;
 
 const notBefore = (delay: Delay): number => Date.now() + DELAYS_MS[delay];
 
-/** One that has `justGone` out gets its server only after a while. */
+/** Queues a letter for upload. If it was just sent (`justGone`), waits in case the service stores a copy itself. */
 export const markAsUnfiled = (store: Store, previewId: number, justGone = false): void =>
   void store.run(
     'INSERT INTO UnfiledPreview (previewId, notBefore) VALUES (?, ?) ON CONFLICT DO NOTHING',
@@ -23,8 +26,8 @@ export const markAsUnfiled = (store: Store, previewId: number, justGone = false)
   );
 
 /**
- * The next run is to try again, or one after the delay; unless another process has filed the letter meanwhile. The others come before
- * it then: the server may break off each time that this one is looked for.
+ * Postpones an upload to the next sync, or by `delay`. Other letters are uploaded first then, as this one may break the
+ * connection each time. Does nothing if another process has uploaded the letter.
  */
 export const fileLater = (store: Store, previewId: number, delay?: Delay): void =>
   void store.run(
@@ -36,7 +39,10 @@ export const fileLater = (store: Store, previewId: number, delay?: Delay): void 
 export const isUnfiled = (store: Store, previewId: number): boolean =>
   hasRow(store, 'SELECT 1 FROM UnfiledPreview WHERE previewId = ?', previewId);
 
-/** Whether a letter that has gone out is still to be filed in the folder: what its service has filed there meanwhile is the same. */
+/**
+ * Whether a sent letter is still to be uploaded to this folder. If it is, the same letter on the server is a copy that the
+ * service has stored itself.
+ */
 export const isSentLetterUnfiled = (
   store: Store,
   letter: { readonly folderId: number; readonly messageId: string; readonly date: string },
@@ -49,7 +55,7 @@ export const isSentLetterUnfiled = (
     { ...letter, draft: MessageFlag.MessageFlagDraft },
   );
 
-/** Its server has the letter, or will never get it. */
+/** Removes a letter from the upload queue: its server has it, or will never get it. */
 export const markAsFiled = (store: Store, previewId: number): void =>
   void store.run('DELETE FROM UnfiledPreview WHERE previewId = ?', previewId);
 

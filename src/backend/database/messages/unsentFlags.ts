@@ -1,17 +1,17 @@
 import { LISTED } from '../statements';
 import type { Store } from '../Store';
 
-/** Flags that were changed here and that the server has still to get. Until then its own say nothing about them. */
+/** Flag changes of a letter that its server does not have yet. Until it does, its values of these flags are outdated. */
 export interface UnsentFlags {
   readonly previewId: number;
-  /** Bits that were set, and bits that were cleared. */
+  /** `MessageFlag` bits that were set (`added`) and cleared (`removed`). */
   readonly added: number;
   readonly removed: number;
 }
 
 /**
- * To be called with each change of a letter's flags, within its transaction. Letters without a number are only here, unless they are
- * just on their way to a server, which gets them with the flags that they had.
+ * Call this in the transaction that changes a letter's flags. Letters without a UID are on no server and are skipped, unless they
+ * are being uploaded or moved: then the server gets them with their old flags.
  */
 export function noteUnsentFlags(store: Store, previewId: number, old: number, flags: number): void {
   const bits = { previewId, added: flags & ~old, removed: old & ~flags };
@@ -25,7 +25,7 @@ export function noteUnsentFlags(store: Store, previewId: number, old: number, fl
   );
 }
 
-/** Read by CROSS JOIN, the few marks first: the database cannot know how few there are. */
+/** CROSS JOIN makes SQLite start with `UnsentFlags`, which has only few rows. */
 export const getUnsentFlags = (store: Store, accountId: number): UnsentFlags[] =>
   store.rows(
     `SELECT mark.* FROM UnsentFlags AS mark CROSS JOIN Preview AS letter ON letter.id = mark.previewId
@@ -36,7 +36,7 @@ export const getUnsentFlags = (store: Store, accountId: number): UnsentFlags[] =
 export const getUnsentFlagsOf = (store: Store, previewIds: readonly number[]): UnsentFlags[] =>
   store.rows(`SELECT * FROM UnsentFlags WHERE previewId ${LISTED}`, JSON.stringify(previewIds));
 
-/** The server has them, or will never take them. What was changed since stays. */
+/** Deletes changes that the server has accepted or refused for good. Keeps changes that were made after `letters` was read. */
 export function forgetUnsentFlags(store: Store, letters: readonly UnsentFlags[]): void {
   store.transaction(() =>
     letters.forEach((letter) =>

@@ -5,30 +5,33 @@ import { setMessageIsLocal } from './changeFlags';
 import { markAsFiled } from './unfiledMessages';
 
 /**
- * Letters of which the server does not yet hold what the store says. They are marked before the server is asked, so that
- * after a process was killed it can be told what it had begun. Three kinds:
- * - with `movingTo`: a copy may have arrived in that folder;
- * - with their own folder there, and not kept only here: it has been numbered anew, and may have them under other numbers;
- * - kept only here (`localMessage` 1), yet with a number or a mark: the server's copy still has to go.
- * Without a number the server's copy has to be found again, by its Message-ID.
+ * Letters whose copy on the server may differ from the store. A letter is marked before an action on the server, so that an
+ * interrupted action can be finished later. Three kinds:
+ * - `movingTo` is set: a copy may have arrived in that folder.
+ * - `movingTo` is the letter's own folder, and `localMessage` is not 1: the server has assigned new UIDs, and may have the letter
+ *   under one of them.
+ * - `localMessage` is 1, but the letter has a UID or a mark: the server's copy is still to be deleted.
+ * If the letter has no UID, the server's copy is found by Message-ID.
  */
 
-/** What the server decides about: a letter that it no longer has may go. */
+/** SQL condition: the letter is a copy of the server's, and is deleted here once the server no longer has it. */
 export const IS_MIRROR = `localMessage IS NOT 1
   AND NOT EXISTS (SELECT 1 FROM UnsettledPreview WHERE previewId = Preview.id)`;
 
-/** What goes with its folder: also a letter of which only the new number was looked for there. */
+/**
+ * SQL condition: the letter is deleted together with its folder. Includes letters whose new UID in this folder is still unknown.
+ */
 export const GOES_WITH_FOLDER = `localMessage IS NOT 1 AND NOT EXISTS (
   SELECT 1 FROM UnsettledPreview WHERE previewId = Preview.id AND movingTo IS NOT Preview.folderId)`;
 
-/** A letter as it was read before the server was asked about it. */
+/** Place of a letter, as it was read before an action on the server. */
 export type ReadMessage = Pick<PreviewRow, 'id' | 'folderId' | 'UID'>;
 
-/** Another run may have moved the letter since, or stored it anew. */
+/** False if another action has moved the letter or changed its UID since it was read. */
 const isAsRead = (store: Store, letter: ReadMessage): boolean =>
   hasRow(store, 'SELECT 1 FROM Preview WHERE id = @id AND folderId = @folderId AND UID IS @UID', letter);
 
-/** To be called before a letter is moved on its server. False when it is not what was read: then leave it alone. */
+/** Call this before a letter is moved on its server. Returns false if it has changed since it was read, and must not be moved. */
 export const markAsMoving = (store: Store, letter: ReadMessage, movingTo: number): boolean =>
   store.transaction(() => {
     if (!isAsRead(store, letter)) return false;
@@ -42,8 +45,8 @@ export const markAsMoving = (store: Store, letter: ReadMessage, movingTo: number
   });
 
 /**
- * To be called before the server's copy of a letter is deleted that is kept here from now on. False when it is not what
- * was read: then leave it alone.
+ * Call this before the server's copy of a letter is deleted, so that the letter is kept only here. Returns false if the letter
+ * has changed since it was read: then the server's copy must stay.
  */
 export const markAsKeptHere = (store: Store, letter: ReadMessage): boolean =>
   store.transaction(() => {
@@ -53,8 +56,8 @@ export const markAsKeptHere = (store: Store, letter: ReadMessage): boolean =>
   });
 
 /**
- * To be called before a folder's letters are forgotten that come again under new numbers. No server knows who got a hidden copy, or
- * what a letter says that was sealed for others, or with a key that has gone since: such letters stay until they were looked for there.
+ * Call this before the letters of a folder are deleted and fetched again because the server has assigned new UIDs. Marks letters
+ * with data that the server lacks (Bcc recipients, decrypted texts), so that they stay until they are found there.
  */
 export const markAsToldHere = (store: Store, folderId: number): void =>
   void store.run(
@@ -65,7 +68,7 @@ export const markAsToldHere = (store: Store, folderId: number): void =>
     folderId,
   );
 
-/** A letter that was kept only here has been put back on its server, under this number. */
+/** Stores that the server has the letter under this UID. */
 export function markAsOnServer(store: Store, previewId: number, UID: number): void {
   store.transaction(() => {
     setMessageIsLocal(store, previewId, false);
@@ -77,7 +80,10 @@ export function markAsOnServer(store: Store, previewId: number, UID: number): vo
 
 type ShownPlace = Pick<MessagePreview, 'folderId' | 'UID' | 'uidValidity'>;
 
-/** For a letter of which only the number was looked for, and that its server has just shown itself. Others go on their way. */
+/**
+ * Stores the UID of a letter whose new UID was unknown, when a sync finds the letter on the server. Does nothing for letters that
+ * are being moved to another folder.
+ */
 export const markAsShown = (store: Store, previewId: number, shown: ShownPlace): void =>
   store.transaction(() => {
     const { changes } = store.run(
@@ -91,7 +97,7 @@ export const markAsShown = (store: Store, previewId: number, shown: ShownPlace):
     if (changes > 0) store.run('DELETE FROM UnsettledPreview WHERE previewId = ?', previewId);
   });
 
-/** The server holds what the store says. Of a letter that is kept only here it has no copy any more. */
+/** Deletes the mark of a letter: store and server agree. If the letter is kept only here, the server has no copy any more. */
 export function markAsSettled(store: Store, previewId: number): void {
   store.transaction(() => {
     store.run('DELETE FROM UnsettledPreview WHERE previewId = ?', previewId);
@@ -100,16 +106,16 @@ export function markAsSettled(store: Store, previewId: number): void {
 }
 
 export interface UnsettledMessage extends ReadMessage, Pick<PreviewRow, 'messageId' | 'localMessage'> {
-  /** Null for a letter that is kept only here. */
+  /** Folder that may have got a copy of the letter; null if none. */
   readonly movingTo: number | null;
 }
 
-/** Read by CROSS JOIN, the few marks first: the database cannot know how few there are. */
+/** CROSS JOIN makes the queries below start with `UnsettledPreview`, which has only few rows. */
 const UNSETTLED = `SELECT letter.id, letter.folderId, letter.UID, letter.messageId, letter.localMessage, mark.movingTo`;
 
 /**
- * The letters of an account whose last action was cut off, or is still under way. Nothing else finds out what has come of a letter
- * that was on its way here from a POP3 account.
+ * Returns the letters of an account whose last action was interrupted or is still running. Includes letters that were being moved
+ * into this account from a POP3 account, as no sync of the POP3 account looks for them.
  */
 export const getUnsettledMessages = (store: Store, accountId: number): UnsettledMessage[] =>
   store.rows(
@@ -125,7 +131,7 @@ export const getUnsettledMessages = (store: Store, accountId: number): Unsettled
     { accountId },
   );
 
-/** The same for one letter; nothing when its server holds what the store says. */
+/** Returns undefined if store and server agree about the letter. */
 export const getUnsettledMessage = (store: Store, previewId: number): UnsettledMessage | undefined =>
   store.row(
     `${UNSETTLED} FROM Preview AS letter LEFT JOIN UnsettledPreview AS mark ON mark.previewId = letter.id
@@ -135,11 +141,11 @@ export const getUnsettledMessage = (store: Store, previewId: number): UnsettledM
 
 export interface LetterPlace extends Pick<PreviewRow, 'id' | 'folderId' | 'localMessage'> {
   readonly accountId: number;
-  /** 1 when an action on the letter was cut off. */
+  /** 1 if an action on the letter was interrupted or is still running. */
   readonly isUnsettled: number;
 }
 
-/** Where many letters stand now, by their ids; those that have gone are missing. */
+/** Returns the current places of letters by id. Deleted letters are missing. */
 export const getMessagePlaces = (store: Store, previewIds: readonly number[]): Map<number, LetterPlace> => {
   const places = store.rows<LetterPlace>(
     `SELECT id, folderId, accountId, localMessage,
@@ -152,11 +158,12 @@ export const getMessagePlaces = (store: Store, previewIds: readonly number[]): M
 };
 
 /**
- * Letters of the Message-ID on their way from or to the folder: what the server shows there may be their copy. For one that
- * has none all those are given for which the store has made one up, without a host.
+ * Returns the letters with this Message-ID that are being moved from or to the folder: a letter that the server shows there may
+ * be their copy. If `messageId` is empty, returns letters with a generated Message-ID, which has no "@".
  */
 export const findMovingMessages = (store: Store, folderId: number, messageId: string): UnsettledMessage[] =>
-  // After a server has numbered a folder anew there may be thousands of marks, and this is asked for each of its letters.
+  // Runs for each letter of a folder, so the join order matters: there may be thousands of marks after the server has assigned
+  // new UIDs.
   store.rows(
     `${UNSETTLED} ${
       messageId
@@ -168,7 +175,7 @@ export const findMovingMessages = (store: Store, folderId: number, messageId: st
     { folderId, messageId },
   );
 
-/** The folder's letters whose only copy is here: all of a folder that is itself kept only here. */
+/** Returns the letters of a folder that are kept only here. If the folder itself exists only here, these are all its letters. */
 export const getKeptMessages = (store: Store, folderId: number): number[] =>
   store
     .rows<{ id: number }>(
@@ -178,7 +185,7 @@ export const getKeptMessages = (store: Store, folderId: number): number[] =>
     )
     .map(({ id }) => id);
 
-/** Letters that came without what follows their row: their attachments were never counted. */
+/** Returns letters whose processing was interrupted after they were stored: their attachments are not counted yet. */
 export const getUnfinishedMessages = (store: Store, accountId: number): number[] =>
   store
     .rows<{ id: number }>(
@@ -190,11 +197,11 @@ export const getUnfinishedMessages = (store: Store, accountId: number): number[]
 
 export interface ComparedMessage
   extends ReadMessage, Pick<PreviewRow, 'messageId' | 'date' | 'allFlags' | 'localMessage'> {
-  /** 1 when the letter may be removed once the server has it no more. */
+  /** 1 if the letter is deleted here once the server no longer has it. */
   readonly isMirror: number;
 }
 
-/** The folder's letters whose numbers on the server lie between the two, to be compared with what it shows. */
+/** Returns the letters of a folder with UIDs from `first` to `last`, to be compared with those on the server. */
 export const getMessagesByUids = (
   store: Store,
   folderId: number,

@@ -7,13 +7,13 @@ import { hasRow, insertRow } from '../statements';
 import type { Store } from '../Store';
 
 /**
- * Reports on sent letters. A report may come before the letter itself does, so what it says is kept in a row of its own
- * and added to the letter's lists when both are there.
+ * Delivery and read reports on sent letters. A report may be stored before the letter itself, so it gets a row in `ReportsInfo`,
+ * and is added to the letter's lists of recipients once both are stored.
  */
 
 type Lists = Pick<PreviewRow, 'recipientsOfDeliveryReport' | 'recipientsOfReadReport'>;
 
-/** Keeps what a report says, once for each report and recipient. */
+/** Stores a report, once for each recipient. */
 export function addReportInfo(store: Store, reportInfo: ReportInfo): void {
   const { previewId, targetMessageId, reportDate, deliveryRecipient, readRecipient } = reportInfo;
   const column = deliveryRecipient ? 'deliveryRecipient' : 'readRecipient';
@@ -37,7 +37,7 @@ const addressOf = (recipient: string | null | undefined): string => getEmail(rec
 const entryFor = (recipient: string | null | undefined, reportDate: string): string =>
   `<${addressOf(recipient)}>:${reportDate}`;
 
-/** The list with an entry more, or nothing when the recipient is in it already. */
+/** Returns the list with the recipient added, or undefined if the recipient is already in it. */
 function withRecipient(
   list: string | null,
   recipient: string | null | undefined,
@@ -48,7 +48,7 @@ function withRecipient(
   return [list, entryFor(recipient, reportDate)].filter(Boolean).join('; ');
 }
 
-/** The folder of the letter that a report is about, if that letter is there. */
+/** Returns the folder id of the letter that a report is about, if that letter is stored. */
 export const getFolderOfReported = (
   store: Store,
   accountId: number,
@@ -60,7 +60,7 @@ export const getFolderOfReported = (
     accountId,
   )?.folderId;
 
-/** Adds a new report to the letter that it is about, if that letter is there. Gives what went wrong. */
+/** Adds a new report to the letter that it is about, if that letter is stored. Returns the errors. */
 export function applyNewReportForMessage(store: Store, accountId: number, report: ReportInfo): ErrorMsg[] {
   const { targetMessageId, reportDate } = report;
   let id: number | undefined;
@@ -97,7 +97,7 @@ export function applyNewReportForMessage(store: Store, accountId: number, report
   }
 }
 
-/** Gives a letter that has just been stored what earlier reports say of it. */
+/** Adds earlier reports to a letter that has just been stored. */
 export function applyReportInfosForNewMessage(store: Store, messageId: string, folderId: number): void {
   if (!messageId) return;
   store.transaction(() => {
@@ -107,7 +107,7 @@ export function applyReportInfosForNewMessage(store: Store, messageId: string, f
         .filter((info) => info[field])
         .map((info) => entryFor(info[field], info.reportDate))
         .join('; ');
-    // Nearly always both lists are empty and stay so: then nothing is written.
+    // Most letters have no reports. The last condition avoids rewriting their rows.
     store.run(
       `UPDATE Preview INDEXED BY preview_by_messageid
        SET recipientsOfDeliveryReport = @delivery, recipientsOfReadReport = @read
@@ -119,18 +119,18 @@ export function applyReportInfosForNewMessage(store: Store, messageId: string, f
   });
 }
 
-const names = (accountId: string): string =>
+const isAddressedTo = (accountId: string): string =>
   `EXISTS (SELECT 1 FROM MailAccount WHERE id = ${accountId}
      AND instr(lower(Preview."to" || ' ' || coalesce(Preview.cc, '')), lower(email)) > 0)`;
 
 /**
- * The sender of these letters has been told that they were read: nobody is asked about it again, nor in an account that has
- * only got a copy of what was addressed to this one.
+ * Stops offering to send a read receipt, because it has been sent. Applies to this account, and to accounts that have only a copy
+ * of a letter addressed to this one.
  */
 export function readReceiptWasSent(store: Store, accountId: number, messageId: string): void {
   store.run(
     `UPDATE Preview SET sendReadReceipt = 0 WHERE messageId = @messageId
-     AND (accountId = @accountId OR ${names('@accountId')} AND NOT ${names('Preview.accountId')})`,
+     AND (accountId = @accountId OR ${isAddressedTo('@accountId')} AND NOT ${isAddressedTo('Preview.accountId')})`,
     { accountId, messageId },
   );
 }

@@ -115,7 +115,7 @@ export const CONTACT_TABLES = {
       postIndex: 'TEXT',
       birthday: 'TEXT',
       note: 'TEXT',
-      // Last in its row: whoever reads the others passes over it.
+      // Last, so that queries for the other columns need not read through the photo.
       photo: 'TEXT',
     },
   },

@@ -18,13 +18,13 @@ import { UNUSED_TABLES } from './unusedTables';
 export { JOURNAL_KEYS } from './unusedTables';
 export { createIndexes, createTable, quoted, type Table } from './table';
 
-/** The whole database file. Names and declarations are a file format; more indexes may be added. */
+/** All tables of the database. Their names and declarations are a file format and must not change. Indexes may be added. */
 export const TABLES = { ...SETTINGS_TABLES, ...MAIL_TABLES, ...UNUSED_TABLES, ...CONTACT_TABLES };
 
 export type TableName = keyof typeof TABLES;
 export type ColumnOf<T extends TableName> = keyof (typeof TABLES)[T]['columns'] & string;
 
-/** Declared as numbers, yet text is what older and newer files hold there. */
+/** Columns that are declared as numbers but hold text in all files. */
 type HoldsText = 'imapConnectionType' | 'smtpConnectionType' | 'serverUrl';
 
 type ValueOf<Column, Declaration> = Column extends HoldsText
@@ -35,7 +35,7 @@ type ValueOf<Column, Declaration> = Column extends HoldsText
       ? Uint8Array
       : string;
 
-/** A row of the table as a query with "SELECT *" gives it. */
+/** A row of the table as "SELECT *" returns it. */
 export type Row<T extends TableName> = {
   -readonly [C in ColumnOf<T>]: (typeof TABLES)[T]['columns'][C] extends infer Declaration
     ? Declaration extends `${string}${'NOT NULL' | 'PRIMARY KEY'}${string}`
@@ -44,17 +44,14 @@ export type Row<T extends TableName> = {
     : never;
 };
 
-/** What one of the two has and the other lacks. */
+/** Names that are only in the table or only in `Fields`. */
 type Difference<T extends TableName, Fields> =
   Exclude<ColumnOf<T>, keyof Fields> | Exclude<keyof Fields, ColumnOf<T>>;
 
-/** The columns of cards that only the store itself reads. */
+/** Columns of the table `CardDavContact` that the type of the same name does not have. */
 type OfCards = Readonly<Record<'id' | 'etag' | 'addressBookId' | 'cdAccount', unknown>>;
 
-/**
- * Records that stand for whole rows. What has no column is not stored, and nobody would say so; here the compiler names
- * the field.
- */
+/** Checks at compile time that record types match their tables: a field without a column would silently not be stored. */
 export type RowsAreComplete = [
   None<Difference<'MailAccount', MailAccountProfile>>,
   None<Difference<'Preview', PreviewRow>>,
@@ -65,6 +62,6 @@ export type RowsAreComplete = [
   None<Difference<'CardDavAccount', CardDavAccount>>,
   None<Difference<'CardDavAddressBook', CardDavAddressBook>>,
   None<Difference<'CardDavContact', Omit<CardDavContact, 'eTag' | 'isUnfinished'> & OfCards>>,
-  // The photo of such a contact stands in its card.
+  // The photo of a CardDAV contact is part of its vCard.
   None<Exclude<ColumnOf<'local_contacts'>, ColumnOf<'CardDavContact'> | 'photo'>>,
 ];

@@ -1,6 +1,6 @@
 import type { Tables } from './table';
 
-/** What a filter of letters asks besides texts. */
+/** Columns that filters of letters check, besides texts. */
 const SHOWN_BY_FILTERS = [
   'isReport',
   'allFlags',
@@ -137,7 +137,7 @@ export const MAIL_TABLES = {
       preview_by_to_asc: ['to ASC'],
       preview_by_to_desc: ['to DESC'],
       preview_by_folder_if_unread: { columns: ['folderId', 'isReport'], where: 'allFlags & 1 = 0' },
-      // Counts, lists and filters read these alone until they know which letters to show.
+      // Counts, lists and filters read only these indexes until they know which letters to show.
       preview_by_date_and_folder: ['date', 'folderId'],
       preview_by_subject_and_folder: ['subject', 'folderId'],
       preview_by_from_and_folder: ['from', 'folderId'],
@@ -156,24 +156,24 @@ export const MAIL_TABLES = {
         columns: ['accountId', 'popUID', 'localMessage'],
         where: 'popUID IS NOT NULL',
       },
-      // What counts for a thread, without reading the letters' texts.
+      // Covering index for the counts of a conversation, so that the texts of its letters are not read.
       preview_by_thread_counts: ['threadId', 'date', 'messageId', 'allFlags', 'localMessage', 'folderId'],
     },
   },
-  /** Letters that came, changed or went since the search index was brought up to date. */
+  /** Letters that were added, changed or deleted since the last update of the search index. */
   PreviewTextChanges: { columns: { previewId: 'INTEGER NOT NULL PRIMARY KEY' } },
-  /** Copies of letters that stand for the same one: see `lists/repeated.ts`. */
+  /** Superfluous copies of letters, which lists across folders leave out: see `lists/repeated.ts`. */
   RepeatedPreview: {
     columns: { previewId: 'INTEGER NOT NULL PRIMARY KEY REFERENCES "Preview" ("id") ON DELETE CASCADE' },
   },
-  /** Letters of which the server does not yet hold what the store says: see `messages/unsettledMessages.ts`. */
+  /** Letters whose state on the server differs from the stored one: see `messages/unsettledMessages.ts`. */
   UnsettledPreview: {
     columns: {
       previewId: 'INTEGER NOT NULL PRIMARY KEY REFERENCES "Preview" ("id") ON DELETE CASCADE',
       movingTo: 'INTEGER REFERENCES "Folder" ("id") ON DELETE CASCADE',
     },
   },
-  /** Flags that were changed here and that their server has still to get: see `messages/unsentFlags.ts`. */
+  /** Flag changes that are not sent to the server yet: see `messages/unsentFlags.ts`. */
   UnsentFlags: {
     columns: {
       previewId: 'INTEGER NOT NULL PRIMARY KEY REFERENCES "Preview" ("id") ON DELETE CASCADE',
@@ -181,14 +181,14 @@ export const MAIL_TABLES = {
       removed: 'INTEGER NOT NULL',
     },
   },
-  /** Letters that were written here and have still to be put on their server: see `messages/unfiledMessages.ts`. */
+  /** Letters written here that are not uploaded to the server yet: see `messages/unfiledMessages.ts`. */
   UnfiledPreview: {
     columns: {
       previewId: 'INTEGER NOT NULL PRIMARY KEY REFERENCES "Preview" ("id") ON DELETE CASCADE',
       notBefore: 'INTEGER',
     },
   },
-  /** Drafts that only their servers still have: see `messages/replacedDrafts.ts`. */
+  /** Earlier versions of drafts that still have to be deleted on the server: see `messages/replacedDrafts.ts`. */
   ReplacedDraft: {
     columns: {
       folderId: 'INTEGER NOT NULL REFERENCES "Folder" ("id") ON DELETE CASCADE',
@@ -199,14 +199,14 @@ export const MAIL_TABLES = {
       previewId: 'INTEGER',
     },
   },
-  /** Drafts whose letters are being sent: see `messages/handedOverDrafts.ts`. */
+  /** Drafts that are being sent: see `messages/handedOverDrafts.ts`. */
   HandedOverDraft: {
     columns: {
       previewId: 'INTEGER NOT NULL PRIMARY KEY REFERENCES "Preview" ("id") ON DELETE CASCADE',
       isHandedOver: 'INTEGER NOT NULL DEFAULT 1',
     },
   },
-  /** Who has still to get his hidden copy of a letter that has gone out. */
+  /** Recipients who still have to get their blind copy (bcc) of a sent letter. */
   HiddenCopy: {
     columns: {
       previewId: 'INTEGER NOT NULL REFERENCES "HandedOverDraft" ("previewId") ON DELETE CASCADE',
@@ -214,7 +214,7 @@ export const MAIL_TABLES = {
     },
     indexes: { hiddencopy_by_preview: ['previewId', 'recipient'] },
   },
-  /** Letters on which the rules of their account are still to run: see `messages/lettersForRules.ts`. */
+  /** Letters that mail rules still have to process: see `messages/lettersForRules.ts`. */
   PreviewForRules: {
     columns: {
       previewId: 'INTEGER NOT NULL PRIMARY KEY REFERENCES "Preview" ("id") ON DELETE CASCADE',
@@ -223,7 +223,7 @@ export const MAIL_TABLES = {
       isBegun: 'INTEGER NOT NULL DEFAULT 0',
     },
   },
-  /** Letters whose attachments a rule is still to save: see `messages/attachmentsToSave.ts`. */
+  /** Letters whose attachments a rule still has to save: see `messages/attachmentsToSave.ts`. */
   AttachmentsToSave: {
     columns: {
       id: 'INTEGER NOT NULL PRIMARY KEY',
@@ -234,7 +234,7 @@ export const MAIL_TABLES = {
     },
     indexes: { attachmentstosave_by_preview: ['previewId'] },
   },
-  /** What rules have written, so that nobody gets it twice: see `messages/ruleLetters.ts`. */
+  /** Letters that rules have sent, so that no recipient gets one twice: see `messages/ruleLetters.ts`. */
   LetterOfRule: {
     columns: {
       accountId: 'INTEGER NOT NULL REFERENCES "MailAccount" ("id") ON DELETE CASCADE',
@@ -245,7 +245,7 @@ export const MAIL_TABLES = {
     },
     indexes: { letterofrule_by_message: ['messageId', 'accountId'] },
   },
-  /** Letters that a rule is to answer, to forward or to move again: see `messages/ruleRetries.ts`. */
+  /** Letters that a rule must try again to answer, forward or move: see `messages/ruleRetries.ts`. */
   RuleRetry: {
     columns: {
       id: 'INTEGER NOT NULL PRIMARY KEY',
@@ -258,12 +258,12 @@ export const MAIL_TABLES = {
     },
     indexes: { ruleretry_by_preview: ['previewId'] },
   },
-  /** POP3 letters that were deleted here, or stand in another account now: their server may still list them. */
+  /** POP3 letters that were deleted here or moved to another account, but may still be on their server. */
   PopUidMovedAway: {
     columns: {
       accountId: 'INTEGER NOT NULL REFERENCES "MailAccount" ("id") ON DELETE CASCADE',
       popUID: 'TEXT NOT NULL',
-      // By these the letter is known when its server gives new ids to all letters.
+      // `messageId` and `date` identify the letter if the server assigns new ids to all letters.
       messageId: 'TEXT',
       date: 'TEXT',
     },
@@ -388,7 +388,7 @@ export const MAIL_TABLES = {
     columns: { path: 'TEXT UNIQUE', errorDescription: 'TEXT', date: 'DATE', parentMailing: 'TEXT' },
     indexes: { mailingfileerror_by_path: ['path'] },
   },
-  /** How the files of `MailingFileError` looked: see `accounts/mailingFileErrors.ts`. */
+  /** Size and modification time of the files in `MailingFileError`: see `accounts/mailingFileErrors.ts`. */
   MailingFileSeen: {
     columns: {
       path: 'TEXT NOT NULL PRIMARY KEY REFERENCES "MailingFileError" ("path") ON DELETE CASCADE',
@@ -396,9 +396,9 @@ export const MAIL_TABLES = {
       modified: 'REAL NOT NULL',
     },
   },
-  /** How the system numbers folders with files to mail: see `accounts/watchedFolders.ts`. */
+  /** File ids of the folders whose files are mailed: see `accounts/watchedFolders.ts`. */
   WatchedFolder: { columns: { path: 'TEXT NOT NULL PRIMARY KEY', number: 'TEXT NOT NULL' } },
-  /** Folders in whose place a drive stood when a rule last saved something there: see `messages/mountPoints.ts`. */
+  /** Folders that were mount points of a drive when a rule last saved attachments there: see `messages/mountPoints.ts`. */
   MountPoint: { columns: { path: 'TEXT NOT NULL PRIMARY KEY' } },
   /** Files that are being mailed: see `accounts/mailingsUnderWay.ts`. */
   MailingUnderWay: {

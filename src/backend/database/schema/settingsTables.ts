@@ -14,7 +14,7 @@ export const SETTINGS_TABLES = {
       archivedCopy: 'INTEGER NOT NULL',
     },
   },
-  /** The certificates that the server of a service has shown last, and whether they have passed the check. */
+  /** The certificate chain that the server of a service sent last, with the result of its check. */
   TrustedServiceChain: {
     columns: {
       serviceId: 'INTEGER NOT NULL PRIMARY KEY REFERENCES "TrustedService" ("id") ON DELETE CASCADE',
@@ -22,9 +22,12 @@ export const SETTINGS_TABLES = {
     },
   },
   sign_profiles: { columns: { id: 'INTEGER PRIMARY KEY AUTOINCREMENT', profile: 'TEXT' } },
-  /** Letters that are just being written: what a sudden end of the program would take otherwise. */
+  /** Letters that are being written, so that they survive a crash. */
   unfinished_letters: { columns: { key: 'TEXT NOT NULL UNIQUE', letter: 'TEXT' } },
-  /** Their files and what they quote, in parts. Those of an earlier state count until the last one of the next has come. */
+  /**
+   * Attachments and quoted text of unfinished letters, in parts. The old parts are used until all new ones are stored
+   * (`isWhole`).
+   */
   UnfinishedEnclosed: {
     columns: {
       key: 'TEXT NOT NULL REFERENCES "unfinished_letters" ("key") ON DELETE CASCADE',

@@ -1,13 +1,13 @@
-/** A table as data: columns with their declaration, in the order of a new file. */
+/** A table: its columns with their declarations, in the order of a new file. */
 export interface Table {
   readonly columns: Readonly<Record<string, string>>;
-  /** Index name to its columns, each with an optional direction. */
+  /** Index names with their columns, each with an optional direction. */
   readonly indexes?: Readonly<Record<string, readonly string[] | PartialIndex>>;
-  /** Lives in the memory of one connection. */
+  /** A temporary table in the memory of one connection. */
   readonly temporary?: true;
 }
 
-/** An index of some rows only. A statement that uses it must hold the condition in the same words. */
+/** An index of some rows only. SQLite uses it only for statements that contain the same condition. */
 export interface PartialIndex {
   readonly columns: readonly string[];
   readonly where: string;
@@ -15,7 +15,7 @@ export interface PartialIndex {
 
 export type Tables = Readonly<Record<string, Table>>;
 
-/** Names such as `from`, `to` and `Group` are also words of the language. */
+/** Names such as `from`, `to` and `Group` are also SQL keywords. */
 export const quoted = (name: string): string => `"${name.replaceAll('"', '""')}"`;
 
 export function createTable(name: string, { columns, temporary }: Table): string {

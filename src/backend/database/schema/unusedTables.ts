@@ -1,6 +1,6 @@
 import type { Tables } from './table';
 
-/** Part of the file format, though the program shows nothing of them. */
+/** Tables whose data the window does not show. They are part of the file format. */
 export const UNUSED_TABLES = {
   tblContact: {
     columns: {
@@ -92,8 +92,8 @@ export const UNUSED_TABLES = {
 } as const satisfies Tables;
 
 /**
- * The journal tables refer to ids that are no keys. Without these the check of all references refuses to run; a file
- * with equal ids there does without.
+ * `tblJournal` refers to ids that are not declared as keys. Without these unique indexes, `PRAGMA foreign_key_check` fails. A
+ * file with duplicate ids works without them.
  */
 export const JOURNAL_KEYS = ['tblLoggingLevel', 'tblOperationType', 'tblOperation'].map(
   (table) => `CREATE UNIQUE INDEX IF NOT EXISTS ${table}_key ON ${table} (id)`,

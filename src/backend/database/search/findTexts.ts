@@ -4,20 +4,20 @@ import { foldText } from '../../../shared/text/foldText';
 import type { Store } from '../Store';
 import { SEARCHED_COLUMNS, searchedText, type SearchedRow, type SearchedText } from './searchedText';
 
-/** What a letter must hold: the text in one of the columns, or one of the people. */
+/** A letter matches if one of `columns` contains `text`, or if it is from or to one of `people`. */
 export interface TextCondition {
   readonly text: string;
   readonly columns: readonly (keyof SearchedText)[];
   readonly people?: { readonly column: 'from' | 'to'; readonly addresses: ReadonlySet<string> };
 }
 
-/** A condition of a statement, with the values that it binds. */
+/** An SQL condition and the values of its parameters. */
 interface Condition {
   readonly text: string;
   readonly values: Readonly<Record<string, string>>;
 }
 
-/** Turns the conditions into those of a statement over `Preview`. */
+/** Converts search conditions to SQL conditions on `Preview`. */
 export async function findTexts(store: Store, conditions: readonly TextCondition[]): Promise<Condition[]> {
   if (conditions.length === 0) return [];
   const unindexed = await searchUnindexed(store, conditions);
@@ -47,7 +47,7 @@ export async function findTexts(store: Store, conditions: readonly TextCondition
 
 const phrase = (text: string): string => `"${text.replaceAll('"', '""')}"`;
 
-/** The index knows parts of three signs; shorter ones are asked for as every part that begins with them. */
+/** The index holds trigrams (three characters). A shorter text is searched as all trigrams that start with it. */
 function matchExpression(store: Store, text: string): string {
   if (Array.from(text).length >= 3) return phrase(text);
   const next = 'SELECT term FROM PreviewTextTerms WHERE term > ? LIMIT 1';
@@ -60,7 +60,7 @@ function matchExpression(store: Store, text: string): string {
   return terms.length > 0 ? `(${terms.map(phrase).join(' OR ')})` : phrase('');
 }
 
-/** The texts of the column, each there in many letters, that name one of the addresses. */
+/** Returns the distinct values of the column that contain one of the addresses. */
 function findAuthors(store: Store, { column, addresses }: NonNullable<TextCondition['people']>): string[] {
   return store
     .rows<{ text: string | null }>(
@@ -73,7 +73,7 @@ function findAuthors(store: Store, { column, addresses }: NonNullable<TextCondit
 
 const LETTERS_AT_ONCE = 500;
 
-/** Reads the letters that the index does not know yet; gives the ids that meet each condition. */
+/** Searches the letters that are not indexed yet. Returns the ids of matching letters for each condition. */
 async function searchUnindexed(store: Store, conditions: readonly TextCondition[]): Promise<number[][]> {
   const wanted = conditions.map(({ text }) => foldText(text));
   const found = conditions.map((): number[] => []);

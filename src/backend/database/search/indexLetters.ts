@@ -2,15 +2,15 @@ import type { Store } from '../Store';
 import { noteRemoved } from './mergeIndex';
 import { SEARCHED_COLUMNS, searchedText, type SearchedRow } from './searchedText';
 
-/** The index takes letters in the order of their ids three times as fast as in any other. */
+/** Letters per batch. A batch is indexed in the order of the letters' ids, which is three times as fast as any other order. */
 const LETTERS_AT_ONCE = 1000;
 const CHANGES = `SELECT previewId FROM (
     SELECT previewId FROM PreviewTextChanges ORDER BY previewId DESC LIMIT ${LETTERS_AT_ONCE}
   ) ORDER BY previewId`;
 
 /**
- * Brings the search index up to date with letters that have changed, the newest first, for about so many milliseconds:
- * other processes cannot write meanwhile. True when there is more to do.
+ * Updates the search index with changed letters, newest first. Stops after about `milliseconds`, as other processes cannot write
+ * in that time. Returns true if there is more to do.
  */
 export function indexLetters(store: Store, milliseconds = 50): boolean {
   const findChanges = () => store.rows<{ previewId: number }>(CHANGES);
@@ -31,7 +31,8 @@ function renewEntry(store: Store, id: number): void {
   const query = `SELECT ${SEARCHED_COLUMNS} FROM Preview WHERE id = ?`;
   const letter = store.row<SearchedRow>(query, id);
   if (letter) {
-    // A search for one or two signs looks for entries of three that begin with them, also at the very end.
+    // A search for one or two characters looks for trigrams that start with them. The added spaces let a trigram start at each of
+    // the last characters, too.
     const ended = Object.entries(searchedText(letter)).map(([column, text]) => [column, `${text}  `]);
     store.run(
       `INSERT INTO PreviewText (rowid, sender, recipients, subject, text)

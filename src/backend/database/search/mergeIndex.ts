@@ -3,22 +3,22 @@ import { readParam, writeParam } from '../settings/userParams';
 import type { Store } from '../Store';
 
 /**
- * The index only marks what was removed from it: the pieces of deleted letters stay readable in the file until it is written
- * anew. For 100,000 letters that takes some seconds, and so it is done once a day at the most, in steps.
+ * SQLite only marks entries of the search index as deleted: parts of deleted letters stay readable in the file until the index is
+ * rewritten. This takes seconds for 100,000 letters, so it is done at most once a day, in steps.
  */
 
-/** When the first letter was removed since the index was last written anew. */
+/** Setting: time of the first deletion since the index was last rewritten. */
 const REMOVED_SINCE = 'searchRemovedSince';
 const MERGING = 'searchMerging';
 
-/** Some milliseconds' work. */
+/** Pages of the index per step, a few milliseconds of work. */
 const PAGES_AT_ONCE = 200;
 
 export function noteRemoved(store: Store): void {
   if (!readParam(store, REMOVED_SINCE, true)) writeParam(store, REMOVED_SINCE, String(Date.now()));
 }
 
-/** Writes the index anew when it is time, for about so many milliseconds. True when there is more to do. */
+/** Rewrites the index if it is time for that, for about `milliseconds`. Returns true if there is more to do. */
 export function mergeIndex(store: Store, now = Date.now(), milliseconds = 30): boolean {
   const isUnderWay = readParam(store, MERGING, true) !== undefined;
   const since = Number(readParam(store, REMOVED_SINCE, true) ?? Infinity);
@@ -26,7 +26,7 @@ export function mergeIndex(store: Store, now = Date.now(), milliseconds = 30): b
   return store.transaction(() => {
     const end = performance.now() + milliseconds;
     if (!isUnderWay) {
-      // What is removed from now on may come too late for this time.
+      // This rewrite may miss letters that are deleted from now on, so they must start the next one.
       forget(store, REMOVED_SINCE);
       writeParam(store, MERGING, '1');
       merge(store, -PAGES_AT_ONCE);
@@ -41,11 +41,11 @@ export function mergeIndex(store: Store, now = Date.now(), milliseconds = 30): b
 
 const forget = (store: Store, param: string) => store.run('DELETE FROM user_params WHERE name = ?', param);
 
-/** A negative number begins with the whole index, others go on with what was begun. False when nothing was left to do. */
+/** Negative `pages` start a rewrite of the whole index, positive ones continue it. Returns false if nothing was left to do. */
 function merge(store: Store, pages: number): boolean {
   const changes = () => store.row<{ count: number }>('SELECT total_changes() AS count')!.count;
   const before = changes();
   store.run("INSERT INTO PreviewText (PreviewText, rank) VALUES ('merge', ?)", pages);
-  // The command itself counts as one.
+  // The INSERT itself counts as one change.
   return changes() - before > 1;
 }

@@ -2,20 +2,22 @@ import type { Store } from '../Store';
 import { hasTriggers, renewTriggers, StoredStatements } from '../triggers';
 
 /**
- * The search index: it finds any part of a text, from three signs on, without reading the letters. What it holds of a
- * letter are the columns of `SearchedText`, prepared by `searchedText`.
+ * Search index over the columns of `SearchedText`. Finds any part of a text that has at least three characters.
  *
- * Writers of letters do not wait for it. Triggers note which letters have changed, in a plain table, so that any program
- * that opens the file keeps the notes right; `indexLetters` brings the index up to date, and until then a search reads
- * the noted letters themselves.
+ * Saving a letter does not wait for the index. Triggers record changed letters in `PreviewTextChanges`, even if an earlier
+ * version of the program writes them. `indexLetters` adds them to the index later; until then, a search reads these letters
+ * themselves.
  */
 const INDEX = `CREATE VIRTUAL TABLE PreviewText USING fts5(
   sender, recipients, subject, text, content = '', contentless_delete = 1, tokenize = 'trigram')`;
 
-/** Lets a search for less than three signs find the index entries that begin with them. */
+/** Lists the entries of the index, so that a search for one or two characters can find those that start with them. */
 const TERMS = `CREATE VIRTUAL TABLE PreviewTextTerms USING fts5vocab(PreviewText, instance)`;
 
-/** Several hundred letters are gathered in memory before they go into the index, which is then built twice as fast. */
+/**
+ * Memory in which SQLite collects new index entries before it writes them. Enough for several hundred letters, which makes
+ * indexing twice as fast.
+ */
 const GATHERED_BYTES = 16_000_000;
 
 const note = (event: string, row: 'new' | 'old') =>
@@ -32,7 +34,7 @@ const TRIGGERS = {
 export const isSearchPrepared = (store: Store): boolean =>
   new StoredStatements(store).has(INDEX) && hasTriggers(store, TRIGGERS);
 
-/** Makes what is missing of the index, or is not as declared. The letters that are there already are then noted as changed. */
+/** Creates the index and its triggers where they are missing or outdated, and queues all letters for indexing. */
 export function prepareSearch(store: Store): void {
   store.transaction(() => {
     if (!new StoredStatements(store).has(INDEX)) {

@@ -2,7 +2,7 @@ import { foldText } from '../../../shared/text/foldText';
 import type { PreviewRow } from '../../../types/messagePreview';
 import { textOfHtml } from '../../../../platform/mail/mime/textOfHtml';
 
-/** A letter as it is searched, in the columns of the search index. */
+/** The searchable texts of a letter, by column of the search index. */
 export interface SearchedText {
   readonly sender: string;
   /** To, Cc and Bcc. */
@@ -16,7 +16,7 @@ export type SearchedRow = Pick<
   'id' | 'from' | 'to' | 'cc' | 'bcc' | 'subject' | 'plainText' | 'htmlBody'
 >;
 
-/** As texts, whatever an earlier program has put there: one odd letter must not stop the index of all others. */
+/** Converted to text, as earlier versions stored other types too: one such letter would stop the indexing of all others. */
 export const SEARCHED_COLUMNS = ['from', 'to', 'cc', 'bcc', 'subject', 'plainText', 'htmlBody'].reduce(
   (columns, column) => `${columns}, CAST("${column}" AS TEXT) AS "${column}"`,
   'id',
@@ -31,10 +31,10 @@ export const searchedText = (row: SearchedRow): SearchedText => ({
   text: bodyOf(row),
 });
 
-/** How much comparing, letter by letter, is worth an index without repetitions. */
+/** Above this limit, `bodyOf` keeps repeated paragraphs, to save time: length of the HTML text times length of the plain text. */
 const MOST_COMPARED = 1_000_000_000;
 
-/** The plain text, and of the HTML text what the plain one does not say: mostly nothing. */
+/** Returns the plain text, and those paragraphs of the HTML text that it lacks: usually none. */
 function bodyOf({ plainText, htmlBody }: SearchedRow): string {
   const plain = foldText(plainText ?? '');
   const lines = new Set(['', ...(plainText ?? '').split('\n').map(foldText)]);

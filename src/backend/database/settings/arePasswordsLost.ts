@@ -3,10 +3,10 @@ import { quoted } from '../schema';
 import { SEALED_COLUMNS } from '../sealedColumns';
 import type { Store } from '../Store';
 
-/** Some columns hold more than the password, such as a whole profile. */
+/** Matches each sealed value, because some columns hold more text than a password, such as a whole profile. */
 const SEALED = new RegExp(`${MARK}[\\w-]+`, 'g');
 
-/** Letters come and go by themselves: one of today says nothing about the passwords. */
+/** Unfinished letters are left out: they may be sealed with a new key even if the passwords are lost. */
 const COLUMNS = Object.entries(SEALED_COLUMNS)
   .filter(([table]) => !table.startsWith('unfinished'))
   .flatMap(([table, columns]) => Object.keys(columns).map((column) => [quoted(table), quoted(column)]));
@@ -20,10 +20,10 @@ function opens(sealed: string): boolean {
   }
 }
 
-/** Whether passwords are stored here, and the key file opens none of them. */
+/** Whether passwords are stored, but the key file cannot open any of them. */
 export function arePasswordsLost(store: Store): boolean {
   const passwords = COLUMNS.flatMap(([table, column]) =>
-    // As it is stored: a column alone would be opened on its way.
+    // `|| ''` returns the sealed text. The connection would open the value of a plain column.
     store
       .rows<{ text: string }>(
         `SELECT ${column} || '' text FROM ${table} WHERE instr(${column}, '${MARK}') > 0`,

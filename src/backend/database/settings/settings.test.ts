@@ -45,7 +45,7 @@ it('keeps one row for a web service, and of it what a later record does not name
   expect(dataBase.saveTrustedService({ name, signCertificate: {} as PkiItem }).lastInsertRowid).toBe(id);
   expect(await dataBase.getTrustedService()).toMatchObject([{ ...stored, signCertificate: null }]);
 
-  // Renamed onto another service: the two become one.
+  // Renaming a service to the name of another one merges both.
   dataBase.saveTrustedService({ name: 'https://b.ru' });
   dataBase.saveTrustedService({ id, name: 'https://b.ru' });
   expect(await dataBase.getTrustedService()).toMatchObject([{ ...stored, name: 'https://b.ru' }]);

@@ -4,14 +4,16 @@ import type { Command, Store } from '../Store';
 const WRITE = `INSERT INTO sign_profiles (id, profile) VALUES (?, ?)
   ON CONFLICT (id) DO UPDATE SET profile = excluded.profile`;
 
-/** The last row when the user has made something of his profiles already; none in a store as it begins. */
+/**
+ * Selects the id of the last profile if the user has added or changed any. No row if there is only the unchanged default profile.
+ */
 const LAST_OWN = `SELECT max(id) AS id FROM sign_profiles HAVING count(*) > 1
   OR max(CASE WHEN json_valid(profile) THEN profile ->> '$.profileName' <> 'Профиль #1'
     OR profile ->> '$.selectedCertificateOfSign.hash' > '' ELSE 1 END)`;
 
 /**
- * The imported profiles take the first rows, that of the default profile included. Where an early version has never asked about them,
- * the user has profiles of his own by now: they stay, and the imported ones come behind them.
+ * Replaces the default profile by the imported ones. If the user already has other profiles, these are kept and the imported ones
+ * are added after them.
  */
 export function saveImportedProfiles(store: Store, profiles: readonly object[]): true {
   if (!store.isOpen) return true;

@@ -16,7 +16,7 @@ const SAVING = { service: SECTION.program, operation: 'Сохранение в �
 const READING = { service: SECTION.program, operation: 'Получение из базы данных' };
 const NOT_SAVED = 'Не удалось сохранить доверенный сервис';
 
-/** Stores the service, in place of one of the same id or name. What the record does not name stays as it was. */
+/** Adds a service, or updates the one with the same id or name. Fields that the record does not have are not changed. */
 export function saveTrustedService(store: Store, service: TrustedServiceRecord): Required<RunResult> {
   const { id = null, name } = service;
   try {
@@ -41,7 +41,7 @@ export function saveTrustedService(store: Store, service: TrustedServiceRecord):
 
 const ALL_OFF = { archivedCopy: 0, diagnosticBackgroundMode: 0, verifySignBackgroundMode: 0 };
 
-/** The columns of what the record names. */
+/** Returns columns for the fields that the record has. */
 function toRow({ certificate, certificateX509, signCertificate, ...service }: TrustedServiceRecord): {
   id?: number;
 } {
@@ -78,7 +78,7 @@ type StoredService = Row<'TrustedService'> & Partial<Row<'TrustedServiceChain'>>
 async function toRecord(store: Store, row: StoredService): Promise<TrustedServiceRecord> {
   const [own, ...issuers] = parseChain(row.chain);
   const isShown = own && own.x509 === row.certificateX509;
-  // Until the service is heard again, nothing but the user's own store can tell of its certificate.
+  // If the last connection to the service gave no valid result, check the certificate with the user's certificate store.
   const known = isShown && own.status ? undefined : await describe(store, row.certificateX509);
   const certificate = isShown ? forServers({ ...own, reason: known?.reason }) : known;
   return {
@@ -93,7 +93,7 @@ async function toRecord(store: Store, row: StoredService): Promise<TrustedServic
   };
 }
 
-/** An empty record stands for no certificate. */
+/** An empty record means no certificate. */
 const orNone = (item: PkiItem | null): PkiItem | null => (item && Object.keys(item).length > 0 ? item : null);
 
 function parseChain(json: string | null = null): PkiItem[] {
@@ -116,7 +116,7 @@ function parseItem(json: string | null): PkiItem | null {
 const forServers = (item: PkiItem): PkiItem =>
   item.eku?.includes(SERVER_AUTHENTICATION) ? item : { ...item, ...NOT_FOR_SERVERS };
 
-/** A certificate that cannot be read must not hide the other services, nor keep this one from being removed. */
+/** Returns undefined for an unreadable certificate, so that the services are still listed and this one can be removed. */
 async function describe(store: Store, x509: string | null): Promise<PkiItem | undefined> {
   if (!x509) return undefined;
   try {

@@ -1,7 +1,7 @@
 import type { Store } from '../Store';
 import { readParam, writeParam } from './userParams';
 
-/** What a web service has not taken, and where it lies. */
+/** Notice about results that a web service has not accepted, and where they are saved. */
 export interface Undelivered {
   readonly title: string;
   readonly text: string;
@@ -12,11 +12,11 @@ const NAME = 'undelivered';
 const read = (store: Store): readonly Undelivered[] =>
   JSON.parse(readParam(store, NAME, true) ?? '[]') as readonly Undelivered[];
 
-/** For the next start: the program ends, and nobody sees its window any more. */
+/** Stores a notice that the next start shows, because the window is already closed. */
 export const noteUndelivered = (store: Store, record: Undelivered): void =>
   store.transaction(() => writeParam(store, NAME, JSON.stringify([...read(store), record])));
 
-/** Gives each once. */
+/** Returns all notices and deletes them. */
 export const takeUndelivered = (store: Store): readonly Undelivered[] =>
   store.transaction(() => {
     const records = read(store);

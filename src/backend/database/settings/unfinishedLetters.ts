@@ -1,7 +1,7 @@
 import type { UnfinishedLetter, UnfinishedNote } from '../../../types/mailRequests';
 import type { Store } from '../Store';
 
-/** The connection seals the columns: nobody has decided yet who may read these letters. */
+/** Sealed on disk (`sealedColumns`): the user may yet choose to encrypt the letter. */
 export const noteUnfinishedLetter = (store: Store, { key, letter, enclosed }: UnfinishedNote): void =>
   store.transaction(() => {
     if (letter !== undefined) {
@@ -16,7 +16,7 @@ function noteEnclosed(
   key: string,
   { part, text, isLast }: Required<UnfinishedNote>['enclosed'],
 ): void {
-  // Parts that were not complete when another state of the letter came are removed.
+  // Deletes the parts of an earlier state that was never completed.
   if (part === 0) store.run('DELETE FROM UnfinishedEnclosed WHERE key = ? AND isWhole = 0', key);
   store.run('INSERT INTO UnfinishedEnclosed (key, part, text) VALUES (?, ?, ?)', key, part, text);
   if (!isLast) return;

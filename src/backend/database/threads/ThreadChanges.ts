@@ -6,13 +6,13 @@ import { moveLinks } from './threadLinks';
 import { findThread, type Passed } from './threadMessage';
 import { countThread, updateLocalCount } from './threadParams';
 
-/** Where a letter stands now that has been moved. */
+/** The new place of a moved letter. */
 export interface Moved {
   readonly folderId: number;
   readonly isSameAccount: boolean;
 }
 
-/** What many letters change in their threads. What they have in common is counted and linked once, by `finish`. */
+/** Updates the conversations of many letters. Counters and links are updated once for all letters, by `finish`. */
 export class ThreadChanges {
   private left: Threaded[] = [];
   private stayed: { readonly threadId: number; readonly from: number; readonly to: number }[] = [];
@@ -21,7 +21,7 @@ export class ThreadChanges {
 
   constructor(private readonly store: Store) {}
 
-  /** Puts a letter into the thread where it belongs; gives the thread's id. */
+  /** Adds a letter to the conversation where it belongs, and returns its id. */
   join(msgId: number): number {
     const threadId = findThread(this.store, msgId, this.passed);
     this.joined.add(threadId);
@@ -29,8 +29,8 @@ export class ThreadChanges {
   }
 
   /**
-   * Moves a letter to another folder. It keeps its thread unless it goes to another account, or into or out of Drafts,
-   * Trash and Spam, where letters stand alone.
+   * Moves a letter to another folder. It stays in its conversation unless it is moved to another account, or into or out of
+   * Drafts, Trash and Spam, where each letter has a conversation of its own.
    */
   follow(msgId: number, move: () => Moved): void {
     const [letter] = readThreaded(this.store, [msgId]);

@@ -7,7 +7,7 @@ import type { Store } from '../Store';
 import { trySavepoint } from '../trySavepoint';
 import { ThreadChanges } from './ThreadChanges';
 
-/** What became of a letter that had no thread. */
+/** Result of `buildThreads` for one letter. */
 export interface ThreadResult {
   readonly status: boolean;
   readonly messageId: string | null;
@@ -17,7 +17,7 @@ export interface ThreadResult {
 
 const WITHOUT_THREAD = 'threadId IS NULL AND isReport <> 1';
 
-/** Gives a thread to every letter that has none, reports left out. One that fails does not keep the others from it. */
+/** Finds or creates a conversation for every letter without one, except reports. A failure affects only its own letter. */
 export async function buildThreads(store: Store): Promise<ThreadResult[]> {
   const letters = store.rows<Pick<PreviewRow, 'id' | 'messageId'>>(
     `SELECT id, messageId FROM Preview WHERE ${WITHOUT_THREAD} ORDER BY id`,
@@ -28,7 +28,7 @@ export async function buildThreads(store: Store): Promise<ThreadResult[]> {
     store,
     letters,
     ({ id: msgId, messageId }) => {
-      // The letter may have gone since, or got its thread from another process.
+      // Since the query, the letter may have been deleted, or added to a conversation by another process.
       if (!hasRow(store, `SELECT 1 FROM Preview WHERE id = ? AND ${WITHOUT_THREAD}`, msgId)) return;
       const joined = trySavepoint(store, () => threads.join(msgId));
       const title = 'Не удалось создать цепочку для сообщения';

@@ -12,7 +12,7 @@ export const linkMessage = (store: Store, msgId: number, threadId: number | null
 
 const isThread = (store: Store, id: number) => hasRow(store, 'SELECT 1 FROM Thread WHERE id = ?', id);
 
-/** Opens a thread for the letter alone; gives the thread's id. */
+/** Creates a conversation with this letter alone, and returns its id. */
 export const createSingleMessageThread = (store: Store, msgId: number): number =>
   store.transaction(() => {
     const threadId = openThread(store, msgId);
@@ -20,7 +20,7 @@ export const createSingleMessageThread = (store: Store, msgId: number): number =
     return threadId;
   });
 
-/** The same, to be called in a transaction, and leaves the counting to the caller. */
+/** Like `createSingleMessageThread`, but must be called in a transaction. The caller updates the counters with `countThread`. */
 export function openThread(store: Store, msgId: number): number {
   const query = 'SELECT subject, threadId FROM Preview WHERE id = ?';
   const letter = store.row<Pick<PreviewRow, 'subject' | 'threadId'>>(query, msgId);
@@ -43,7 +43,7 @@ export function openThread(store: Store, msgId: number): number {
   return threadId;
 }
 
-/** Puts the letter into the thread, which then counts the copies of a letter as one. Links are left to the caller. */
+/** Adds the letter to the conversation and updates its counters. The caller updates the links to folders and addresses. */
 export function addMessageToThread(store: Store, msgId: number, threadId: number): void {
   store.transaction(() => {
     joinThread(store, msgId, threadId);
@@ -51,7 +51,7 @@ export function addMessageToThread(store: Store, msgId: number, threadId: number
   });
 }
 
-/** Puts the letter into the thread and leaves the counting to the caller. */
+/** Adds the letter to the conversation. The caller updates the counters with `countThread`. */
 export function joinThread(store: Store, msgId: number, threadId: number): void {
   if (!isThread(store, threadId))
     throw failure({
@@ -65,17 +65,17 @@ export function joinThread(store: Store, msgId: number, threadId: number): void 
   renewThreads(store, left);
 }
 
-/** A letter as it stands in its thread. */
+/** A letter that belongs to a conversation. */
 export type Threaded = Linked & { readonly id: number; readonly threadId: number };
 
-/** To be asked before letters leave their threads: of the others, `renewThreads` learns what the threads have lost. */
+/** Call this before letters leave their conversations: `renewThreads` needs the result to find links that are no longer valid. */
 export const readThreaded = (store: Store, ids: readonly number[]): Threaded[] =>
   store.rows(
     `SELECT id, threadId, ${LINKED} FROM Preview WHERE id ${LISTED} AND threadId IS NOT NULL`,
     JSON.stringify(ids),
   );
 
-/** Brings threads in line after these letters have left them. */
+/** Updates counters and links of conversations that the letters in `left` have left. */
 export function renewThreads(store: Store, left: readonly Threaded[]): void {
   for (const threadId of new Set(left.map((letter) => letter.threadId)))
     renewThread(
@@ -85,18 +85,17 @@ export function renewThreads(store: Store, left: readonly Threaded[]): void {
     );
 }
 
-/** A thread that has lost its last letter ends. */
+/** Deletes the conversation if it has no letters left. */
 function renewThread(store: Store, threadId: number, left: readonly Linked[]): void {
-  // The thread's links go with its row.
+  // `ON DELETE CASCADE` deletes the links, too.
   if (countThread(store, threadId) === 0) store.run('DELETE FROM Thread WHERE id = ?', threadId);
   else dropLinksOf(store, threadId, left);
 }
 
-/** Takes the letter out of its thread, which is recounted, as is the thread named beside it. */
+/** Removes the letter from its conversation, and updates that. If `threadId` is another conversation, updates it too. */
 export function removeMessageFromThread(store: Store, msgId: number, threadId?: number): void {
   store.transaction(() => {
     const left = readThreaded(store, [msgId]);
-    // Few letters have one that are put into another.
     if (left.length > 0) linkMessage(store, msgId, null);
     renewThreads(store, left);
     if (threadId && threadId !== left[0]?.threadId) renewThread(store, threadId, []);
@@ -104,8 +103,8 @@ export function removeMessageFromThread(store: Store, msgId: number, threadId?: 
 }
 
 /**
- * Moves the letters of all the threads into the first one and gives its id. A thread that has gone meanwhile is passed
- * over. The kept one is counted when the letter that joins them is added.
+ * Merges conversations into the first one that still exists, and returns its id. Does not update the counters: the caller does so
+ * after adding the letter that connects the conversations.
  */
 export function mergeThreads(store: Store, threads: readonly number[]): number | undefined {
   if (threads.length === 0) return undefined;

@@ -6,7 +6,7 @@ import { LISTED } from '../statements';
 import { listLetters, readLetters } from '../storedPreview';
 import { COPIES, IS_SEEN, IS_SENT_COPY, SAME_LETTER } from './threadParams';
 
-/** Letters in these folders stand alone: a conversation does not show them. */
+/** Flags of folders whose letters are not shown in conversations: each has a conversation of its own. */
 export const FOLDERS_APART =
   FolderFlag.FolderFlagDrafts | FolderFlag.FolderFlagTrash | FolderFlag.FolderFlagSpam;
 
@@ -16,10 +16,10 @@ type ThreadMessage = Pick<
 >;
 
 /**
- * The letters of an account that hang together with a Message-ID through their References headers, earliest first.
- * The walk passes through letters in Drafts, Trash and Spam but leaves them out of its answer.
+ * Finds the letters of an account that are connected with a Message-ID through their References headers, oldest first. Letters in
+ * Drafts, Trash and Spam can connect others, but are not returned.
  *
- * Each step leads from what was found to the next letters: left to itself, the database would read the whole account.
+ * CROSS JOIN fixes the join order, or else SQLite would read all letters of the account.
  */
 const CONVERSATION = `
   WITH RECURSIVE found (id) AS (
@@ -52,7 +52,7 @@ export const buildThreadByIdAndAccount = (
   withThreadId: boolean,
 ): ThreadMessage[] => store.rows<ThreadMessage>(CONVERSATION, { messageId, accountId, withThreadId });
 
-/** Of the copies that a letter has in several folders, one that was read goes first. */
+/** Selects one copy of each letter: a copy in Sent only if there is no other, and preferably one that is read. */
 const EACH_LETTER = `
   SELECT id FROM (
     SELECT id, date, row_number() OVER (
@@ -61,13 +61,13 @@ const EACH_LETTER = `
     FROM (${COPIES})
   ) WHERE copy = 1 ORDER BY date, id`;
 
-/** The letters of a thread, earliest first; a letter with copies in several folders once. */
+/** Returns the letters of a conversation, oldest first. A letter with copies in several folders is returned once. */
 export const getThreadById = (store: Store, threadId: number): StoredPreview[] =>
   readLetters(store, EACH_LETTER, { threadId });
 
 /**
- * What an action on conversations is for: all their letters with all copies, and of each little more than where it is. They come
- * with the number of letters that their conversation has.
+ * Returns all letters of the conversations, including all copies, for actions on them. Texts are left out. `chainLength` is the
+ * number of letters in the conversation.
  */
 export function getCopiesOfThreads(store: Store, threadIds: readonly number[]): ThreadCopy[] {
   const threads = JSON.stringify(threadIds);

@@ -4,7 +4,7 @@ import type { Store } from '../Store';
 
 const ADDRESS_FIELDS = ['from', 'to', 'cc', 'bcc', 'replyTo', 'sender'] as const;
 
-/** What of a letter links its thread to folders and addresses. */
+/** Columns of a letter that link its conversation to folders and addresses. */
 export type Linked = Pick<PreviewRow, 'folderId' | (typeof ADDRESS_FIELDS)[number]>;
 export const LINKED = `folderId, ${ADDRESS_FIELDS.map((field) => `"${field}"`).join(', ')}`;
 
@@ -13,7 +13,7 @@ const lettersOf = (store: Store, threadId: number): Linked[] =>
 
 const foldersOf = (letters: readonly Linked[]) => new Set(letters.map(({ folderId }) => folderId));
 
-/** The addresses as they are written: with the name, if there is one. */
+/** Addresses as written in the letters, including names. */
 const addressesOf = (letters: readonly Linked[]) =>
   new Set(
     letters
@@ -49,21 +49,21 @@ function renewLinks(store: Store, threadId: number, links: LinkTable, ends: Ends
   });
 }
 
-/** Links the thread to the folders that hold a letter of it, and to no others. */
+/** Links the conversation to exactly those folders that hold its letters. */
 export const updateThreadFolders = (store: Store, threadId: number): void =>
   renewLinks(store, threadId, BY_FOLDER, foldersOf(lettersOf(store, threadId)));
 
-/** Links the thread to the addresses in its letters, and to no others. */
+/** Links the conversation to exactly those addresses that its letters contain. */
 export const updateThreadContacts = (store: Store, threadId: number): void =>
   renewLinks(store, threadId, BY_CONTACT, addressesOf(lettersOf(store, threadId)));
 
-/** Adds what more letters link the thread to. */
+/** Links the conversation to the folders and addresses of `letters`. */
 export function addLinksOf(store: Store, threadId: number, letters: readonly Linked[]): void {
   addLinks(store, threadId, BY_FOLDER, foldersOf(letters));
   addLinks(store, threadId, BY_CONTACT, addressesOf(letters));
 }
 
-/** Gives the links of threads that end to the one that takes over their letters. */
+/** Copies the links of merged conversations (`ending`) to the one that remains. */
 export function takeOverLinks(store: Store, threadId: number, ending: readonly number[]): void {
   for (const { table, column } of [BY_FOLDER, BY_CONTACT])
     store.run(
@@ -76,27 +76,27 @@ export function takeOverLinks(store: Store, threadId: number, ending: readonly n
 
 const LETTERS_AT_ONCE = 100;
 
-/** Ends the links that only these letters, which have left the thread, gave it. */
+/** Deletes links that the conversation has only because of the letters in `left`, which no longer belong to it. */
 export function dropLinksOf(store: Store, threadId: number, left: readonly Linked[]): void {
   dropFolders(store, threadId, foldersOf(left));
-  const gone = addressesOf(left);
-  // The same people write nearly all letters of a conversation: mostly the first few name them all.
-  for (let last = Number.MAX_SAFE_INTEGER; gone.size > 0;) {
+  const unseen = addressesOf(left);
+  // The newest letters usually contain all addresses of a conversation, so few batches are read until `unseen` is empty.
+  for (let last = Number.MAX_SAFE_INTEGER; unseen.size > 0;) {
     const letters = store.rows<Linked & Pick<PreviewRow, 'id'>>(
       `SELECT id, ${LINKED} FROM Preview INDEXED BY preview_by_threadid
        WHERE threadId = ? AND id < ? ORDER BY id DESC LIMIT ${LETTERS_AT_ONCE}`,
       threadId,
       last,
     );
-    for (const address of addressesOf(letters)) gone.delete(address);
+    for (const address of addressesOf(letters)) unseen.delete(address);
     if (letters.length < LETTERS_AT_ONCE) break;
     last = letters.at(-1)!.id;
   }
   const drop = `DELETE FROM ThreadByContact WHERE threadId = ? AND contactEmail ${LISTED}`;
-  if (gone.size > 0) store.run(drop, threadId, asJson(gone));
+  if (unseen.size > 0) store.run(drop, threadId, asJson(unseen));
 }
 
-/** Ends the links to those of the folders that hold no letter of the thread any more. */
+/** Deletes links to those of `folders` that no longer hold a letter of the conversation. */
 function dropFolders(store: Store, threadId: number, folders: Ends): void {
   store.run(
     `DELETE FROM ThreadByFolder WHERE threadId = @threadId AND folderId IN (SELECT value FROM json_each(@folders))
@@ -105,7 +105,7 @@ function dropFolders(store: Store, threadId: number, folders: Ends): void {
   );
 }
 
-/** Brings the links in line after letters of the thread have gone from one folder to another. */
+/** Updates the links to folders after letters of the conversation are moved. */
 export function moveLinks(
   store: Store,
   threadId: number,

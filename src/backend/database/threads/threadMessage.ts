@@ -7,9 +7,8 @@ import { addLinksOf } from './threadLinks';
 import { countThread } from './threadParams';
 
 /**
- * Puts a letter where it belongs: into the thread of the letters that it hangs together with, which may join several
- * threads, or into one of its own. Gives the thread's id. All in one transaction, so that no other process merges a
- * thread away that was just found.
+ * Adds a letter to the conversation of related letters, or to a new one, and returns its id. If the letter connects several
+ * conversations, merges them. A single transaction keeps other processes from merging away the conversation in between.
  */
 export function threadMessage(store: Store, msgId: number): number {
   return store.transaction(() => {
@@ -20,12 +19,12 @@ export function threadMessage(store: Store, msgId: number): number {
 }
 
 /**
- * Letters in Drafts, Trash and Spam, each with the last letter that was joined through it. All other letters behind it are in the
- * same thread, so the next one need not look for them again. Holds for one transaction: other processes change threads, too.
+ * Cache for one transaction. Keys are letters in Drafts, Trash and Spam that connect others, values the last letter connected by
+ * each. All others are in the same conversation as that letter, so the next one need not search for them again.
  */
 export type Passed = Map<number, number>;
 
-/** As `threadMessage`, but leaves the counting to the caller, who may have more letters for the thread. */
+/** Like `threadMessage`, but the caller updates the counters, as it may add more letters to the conversation. */
 export function findThread(store: Store, msgId: number, passed: Passed = new Map()): number {
   const related = mergeThreads(store, findRelatedThreads(store, msgId, passed));
   if (related !== undefined) joinThread(store, msgId, related);
@@ -38,8 +37,8 @@ const isApart = (letter: string) =>
   `coalesce((SELECT flags FROM Folder WHERE id = ${letter}.folderId), 0) & ${FOLDERS_APART} <> 0`;
 
 /**
- * Copies of the letter, and what `letters` answer or are answered by: one letter of each thread, and every letter in Drafts,
- * Trash and Spam.
+ * Finds copies of the letter `@msgId`, and letters that `@letters` answer or are answered by: one letter of each conversation,
+ * and every letter in Drafts, Trash and Spam.
  */
 const NEIGHBOURS = `
   WITH letter AS (SELECT id, messageId FROM Preview WHERE id IN (SELECT value FROM json_each(@letters))),
@@ -67,8 +66,8 @@ const THREADS = `
 type Letter = Pick<PreviewRow, 'messageId' | 'accountId'> & { readonly isApart: number };
 
 /**
- * The threads next to a letter, that with the earliest letter first. The search goes on only behind letters in Drafts, Trash and
- * Spam, which stand alone: what is behind others is in their threads already.
+ * Returns the conversations that a letter is related to, the one with the oldest letter first. Continues the search only from
+ * letters in Drafts, Trash and Spam. Other letters are already in the same conversation as all their relatives.
  */
 function findRelatedThreads(store: Store, msgId: number, passed: Passed): number[] {
   const letter = store.row<Letter>(

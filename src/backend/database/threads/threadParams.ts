@@ -2,19 +2,25 @@ import { FolderFlag, MessageFlag } from '../../../constants';
 import { LABELS } from '../lists/repeated';
 import type { Store } from '../Store';
 
-/** The counters of a thread are mostly told by an index alone: some conversations have thousands of letters. */
+/** The queries for the counters of a conversation read mostly an index, because some conversations have thousands of letters. */
 
 export const IS_SEEN = `coalesce(allFlags, 0) & ${MessageFlag.MessageFlagSeen}`;
 const IS_LOCAL = 'coalesce(localMessage, 0) <> 0';
 
-/** What somebody has written to himself lies among the sent letters, too, where it was read from the beginning. */
+/**
+ * SQL condition: the letter is in a Sent folder. Letters to oneself have a copy there that was never unread, so it must not make
+ * the received copy count as read.
+ */
 export const IS_SENT_COPY = `(folderId IN (SELECT id FROM Folder WHERE flags & ${FolderFlag.FolderFlagSentMail} <> 0)
   AND folderId NOT IN ${LABELS})`;
 
 /**
- * Copies of a letter lie in several folders. What shares its Message-ID with another in the same folder is a letter of its
- * own: senders choose the Message-ID, and nobody's letter may hide another one. So is what says something else, but for
- * services with labels, where a folder has them all. Texts are long: they are read only where folders differ.
+ * The letters of a conversation, with columns that tell copies of a letter from other letters with its Message-ID: copies have
+ * the same content (`writing`) and are in different folders (`inFolder`). Senders choose Message-IDs, and must not be able to
+ * hide another letter.
+ *
+ * `writing` is read only where it is needed, as texts are long. Services with labels do not need it, because one of their folders
+ * holds all letters.
  */
 export const COPIES = `SELECT *,
     row_number() OVER (PARTITION BY messageId, writing, folderId ORDER BY date, id) AS inFolder
@@ -25,7 +31,7 @@ export const COPIES = `SELECT *,
     FROM Preview AS copy WHERE threadId = @threadId WINDOW named AS (PARTITION BY messageId))`;
 export const SAME_LETTER = "coalesce(nullif(messageId, ''), id), writing, inFolder";
 
-/** Each letter once. One copy that was read is enough: the server marks the others only later. */
+/** Each letter once. It counts as read if one copy is read, as the server marks the other copies only later. */
 const LETTERS = `SELECT max(isLocal) AS isLocal, coalesce(max(isSeen) FILTER (WHERE NOT isSentCopy), max(isSeen)) AS isSeen
   FROM (SELECT *, ${IS_SEEN} AS isSeen, ${IS_LOCAL} AS isLocal, ${IS_SENT_COPY} AS isSentCopy FROM (${COPIES}))
   GROUP BY ${SAME_LETTER}`;
@@ -38,20 +44,20 @@ const COUNTERS = `(threadLength, unread, localMessagesCount) =
   endId = coalesce((SELECT id ${LAST}), endId),
   latestUpdate = coalesce((SELECT date ${LAST}), latestUpdate)`;
 
-/** Brings the thread's row in line with its letters; gives their number. A thread without letters keeps its row. */
+/** Updates the counters of a conversation, and returns its number of letters. Does not delete a conversation without letters. */
 export const countThread = (store: Store, threadId: number): number =>
   store.row<{ threadLength: number }>(
     `UPDATE Thread SET ${COUNTERS} WHERE id = @threadId RETURNING threadLength`,
     { threadId },
   )?.threadLength ?? 0;
 
-/** The statement that does so with all threads. */
+/** Updates the counters of all conversations. */
 export const COUNT_THREADS = `UPDATE Thread SET ${COUNTERS.replaceAll('@threadId', 'Thread.id')}`;
 
 export const updateThreadParamsById = (store: Store, threadId: number): void =>
   void countThread(store, threadId);
 
-/** To be called when a letter of the thread became read or unread. */
+/** Call this when a letter of the conversation becomes read or unread. */
 export function updateUreadCount(store: Store, threadId: number): void {
   store.run(
     `UPDATE Thread SET unread = (SELECT count(*) FROM (${LETTERS}) WHERE isSeen = 0) WHERE id = @threadId`,
@@ -59,7 +65,7 @@ export function updateUreadCount(store: Store, threadId: number): void {
   );
 }
 
-/** Counts the thread's letters that are kept only here; gives their number. */
+/** Updates and returns the number of letters in the conversation that are kept only here. */
 export const updateLocalCount = (store: Store, threadId: number): number =>
   store.row<{ localMessagesCount: number }>(
     `UPDATE Thread SET localMessagesCount = (SELECT count(*) FROM Preview WHERE threadId = @threadId AND ${IS_LOCAL})

@@ -81,7 +81,7 @@ it('counts copies of a letter once, as read when one copy is', async () => {
   expect(links('ThreadByFolder', 'folderId', threadId)).toEqual([folders.INBOX, folders.Archive]);
   dataBase.saveFlagsIntoDatabase({ accountId, folderId: folders.INBOX, previewId: inInbox!, isViewed: true });
   expect(row(threadId)).toMatchObject({ unread: 1 });
-  // The server now tells the same of the copy.
+  // The server now reports the copy as read, too.
   dataBase.messageUpdateFlagsIfChanged(accountId, folders.Archive, 2, MessageFlag.MessageFlagSeen);
   expect(row(threadId)).toMatchObject({ unread: 1 });
   expect(dataBase.getThreadById(threadId)).toHaveLength(2);

@@ -32,7 +32,7 @@ const aForm = (port: number, changes: { password?: string; protocol?: string } =
 const enabledOf = (folders: Readonly<Record<string, Pick<SpecialFolderInfo, 'enabled'>>>) =>
   Object.keys(folders).filter((name) => folders[name]!.enabled);
 
-/** A server that keeps the folders it is asked for, and can give them a purpose; but none for "Junk". */
+/** Starts a server that creates special folders, but refuses "Junk". */
 async function aModernServer() {
   const purposes: Record<string, string> = {};
   const { server: modern, heard } = await serveScript('imap', {

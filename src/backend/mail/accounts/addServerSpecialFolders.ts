@@ -8,7 +8,10 @@ import { shownFolderName } from '../shownFolderName';
 import { createSpecialFolders } from './createSpecialFolders';
 import { inImapSession } from './inImapSession';
 
-/** Creates special folders for an account that is not stored yet. Those that its server refuses are no longer wanted. */
+/**
+ * Creates special folders on the server of an account that is not stored yet. Folders that the server refuses are returned as
+ * disabled.
+ */
 export const addServerSpecialFolders = (
   account: IncomingAccount,
   specialFolders: Readonly<Record<string, SpecialFolderInfo>>,

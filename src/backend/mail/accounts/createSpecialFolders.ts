@@ -3,9 +3,9 @@ import type { ServerFolder } from '../../../../platform/mail/imap/types';
 import type { SpecialFolderInfo } from '../../../types/mailFolder';
 
 export interface CreatedFolders {
-  /** The server's paths of the folders that it has for their purposes now, by their names. */
+  /** Paths of the special folders on the server, by their requested names. Folders that the server has refused are missing. */
   readonly paths: ReadonlyMap<string, string>;
-  /** Names of plain folders that were made in place of special ones and could not be deleted again. */
+  /** Names of ordinary folders that the server has created instead of special ones, and that could not be deleted. */
   readonly leftPlain: ReadonlySet<string>;
 }
 
@@ -13,8 +13,8 @@ const findFor = (folders: readonly ServerFolder[], flag: number): ServerFolder |
   folders.find(({ flags }) => flags & flag);
 
 /**
- * Creates the special folders that the server lacks. Its list of folders says what has come of it: some servers make a
- * plain folder without a word. Such a one is deleted again, unless it was there before or holds letters.
+ * Creates the special folders that the server lacks, then checks its folder list, because some servers silently create an
+ * ordinary folder instead. Such a folder is deleted if it is new and empty.
  */
 export async function createSpecialFolders(
   session: IMAPSession,

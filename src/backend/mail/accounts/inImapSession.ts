@@ -2,7 +2,7 @@ import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import { loggingIn } from '../sessions/LoginError';
 import { startImapSession, type IncomingAccount } from '../sessions/startSession';
 
-/** Works in a session of its own with the account's server, once that has let the account in. */
+/** Runs `work` in a separate session with the account's server, after the login. */
 export async function inImapSession<T>(
   account: IncomingAccount,
   work: (session: IMAPSession) => Promise<T>,

@@ -25,14 +25,14 @@ const findRow = (accountId: number, path: string) =>
 const addLocalFolder = (accountId: number, path: string, flags: number): ErrorMsg | undefined =>
   dataBase.saveMailFolder({ path, flags }, accountId, shownFolderName(path), 1);
 
-/** The one folder into which the letters of a POP3 account come. */
+/** Creates the inbox of a POP3 account, unless it exists. New letters arrive only there. */
 export function createPop3Inbox(accountId: number): ErrorMsg | undefined {
   const inbox = findRow(accountId, 'INBOX');
   if (inbox && (inbox.flags ?? 0) & FolderFlag.FolderFlagInbox) return undefined;
   return addLocalFolder(accountId, 'INBOX', FolderFlag.FolderFlagInbox);
 }
 
-/** Makes special folders of a stored account, on its server or here, and keeps in the account what has come of them. */
+/** Creates special folders of a stored account, on its server or on this computer, and stores the result in the account. */
 export async function addSpecialUseFolders(
   account: MailAccountProfile,
   specialUseFolders: readonly SpecialFolderInfo[],
@@ -66,11 +66,11 @@ export async function addSpecialUseFolders(
 const makeLocal = (accountId: number, { name, flag }: SpecialFolderInfo): ErrorMsg | undefined =>
   findRow(accountId, name) ? undefined : addLocalFolder(accountId, name, flag);
 
-/** The server has the folder under this path, or has refused it. */
+/** Updates a folder after its creation on the server. `path` is its path there, or undefined if the server has refused it. */
 function afterCreation(accountId: number, folder: SpecialFolderInfo, path?: string): SpecialFolderInfo {
   const { name, enabled } = folder;
   if (!path) return { ...folder, changed: false, required: enabled, location: 'local' };
-  // The folder may have been a local one until now. New folders come with the next synchronisation.
+  // A local folder becomes a server folder. New folders are added by the next sync.
   const own = findRow(accountId, name);
   if (enabled && path === name && own) {
     dataBase.editMailFolderLocation(name, accountId, shownFolderName(name), 0);
@@ -100,7 +100,7 @@ const refusedFailure = (names: readonly string[]): ErrorMsg =>
     operation: 'Инициализация специальных почтовых папок',
   });
 
-/** Removes special folders that exist only here. One that holds letters stays, and so does the wish for it. */
+/** Deletes special folders that exist only on this computer. Folders with letters stay, and stay enabled. */
 export async function removeSpecialUseFolders(
   { id }: MailAccountProfile,
   removeFolders: readonly SpecialFolderInfo[],

@@ -7,7 +7,7 @@ import { LoginError, loggingIn } from '../sessions/LoginError';
 import { startPopSession, type IncomingAccount } from '../sessions/startSession';
 import { inImapSession } from './inImapSession';
 
-/** Logs in once, and tells which special folders the server has and whether it can create more. */
+/** Logs in once. Returns which special folders the server has, and whether it can create more. */
 export async function tryConnectMailAccount(
   account: IncomingAccount & Pick<MailAccountProfile, 'incomeProtocol'>,
 ): Promise<ConnectionTestResult> {
@@ -46,7 +46,7 @@ const tryImap = (account: IncomingAccount): Promise<ConnectionTestResult> =>
     return { status: true, defaultFolders: specialFolders(present), capabilityCreateSpecialUse };
   });
 
-/** All special folders; those are there whose flags are given. */
+/** Returns all special folders. Those with their flag in `present` are enabled. */
 const specialFolders = (present: number): ConnectionTestResult['defaultFolders'] =>
   Object.fromEntries(
     Object.entries(SPECIAL_FOLDERS).map(([name, flag]) => [

@@ -9,8 +9,8 @@ import { letterSource } from './letterSource';
 const NO_CONTENT = 'Ошибка при извлечении сообщения:Ивлечённое сообщение не содержит данных';
 
 /**
- * Puts a stored letter into a folder of a server and gives its number there. It counts as on its way until the caller has
- * stored that number; to be called by an action on the letter.
+ * Uploads a stored letter into a folder of a server and returns its UID there. Call it in an action of `runLetterAction` or
+ * `runBulkAction`. The letter is marked as moving until the caller stores the UID.
  */
 export async function appendLetter(
   sessions: ServerSessions,
@@ -18,7 +18,8 @@ export async function appendLetter(
   target: ServerFolder,
 ): Promise<number> {
   const session = await sessions.of(target.accountId);
-  // A server that does not open the folder has to say so now: once the letter is there, it would count as not sent and stay.
+  // Open the folder before the upload. If the server refused that only afterwards, the letter would count as not uploaded, and
+  // its copy would stay there.
   await expectNumbers(session, target);
   const source = await letterSource(previewId);
   if (!source) throw new Error(NO_CONTENT);
@@ -34,7 +35,7 @@ export async function appendLetter(
     if (!UID) throw new MailError('gone', 'Письма больше нет на сервере');
     return UID;
   } catch (error) {
-    // After any other failure the letter may have arrived.
+    // Only a refusal proves that the letter is not on the server. After any other error it may be.
     if (error instanceof MailError && error.failure === 'refused') dataBase.markAsSettled(previewId);
     throw error;
   }

@@ -7,7 +7,7 @@ import { reloadAttachmentsFromMessage } from './reloadAttachments';
 
 export { saveMessageAttachments } from './saveMessageAttachments';
 
-/** What a letter has; read again from the letter itself when the store has lost that. */
+/** Returns the attachments without their contents. If the store has lost them, reads them from the letter again. */
 export async function listAttachments(previewId: number): Promise<ListedAttachment[]> {
   const listed = dataBase.getAttachesInfo(previewId);
   if (listed.length > 0 || !dataBase.getPreviewById(previewId)?.containAttachments) return listed;
@@ -20,14 +20,14 @@ const isWhole = async (attachment: StoredAttachment): Promise<boolean> =>
     ? isAttachFileWhole(attachment)
     : Boolean(attachment.content) || attachment.size === 0;
 
-/** The attachments of a letter with their contents, read again from the letter itself when one has lost its own. */
+/** Returns the attachments with their contents. If the content of one is lost, reads all of them from the letter again. */
 export async function getAttachments(previewId: number): Promise<StoredAttachment[]> {
   try {
     const stored = await dataBase.getMessageAttachments(previewId);
     const areWhole = await Promise.all(stored.map(isWhole));
     if (stored.length > 0 && !areWhole.includes(false)) return stored;
     const again = await reloadAttachmentsFromMessage(previewId);
-    // Of a letter that is not to be had, the sound ones are worth having all the same.
+    // The letter cannot be read: return at least the intact attachments.
     return again.length > 0
       ? again
       : stored.map((one, place) => (areWhole[place] ? one : { ...one, content: '' }));

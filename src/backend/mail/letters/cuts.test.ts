@@ -10,13 +10,13 @@ import { moveMessagesToAnotherAccount, movingMessagesToFolders } from './moveMes
 
 const on = (folder: string) => ({ onServer: [`${folder}, as stored`], localMessage: 0, isSettled: true });
 const HERE = { onServer: [], localMessage: 1, isSettled: true };
-/** The next synchronisation removes it. */
+/** The next sync deletes the letter here. */
 const GONE_FROM_SERVER = { onServer: [], localMessage: 0, isSettled: true };
 
 interface Action {
   readonly name: string;
   readonly run: (id: number, anna: StoredAccount, boris: StoredAccount) => Promise<unknown>;
-  /** Where the letter may be afterwards. */
+  /** The states that are allowed for the letter afterwards. */
   readonly places: readonly object[];
   readonly isLocal?: boolean;
 }

@@ -17,11 +17,11 @@ const notDeleted = (error: unknown) =>
         title: `Не удалось удалить черновик${causeOf(error)}`,
       });
 
-/** Deletes letters for ever: on their servers, then in the store. Gives the failures by letter. */
+/** Deletes letters permanently: on their servers, then in the store. Returns the failures by letter id. */
 const deleteLetters = (
   sessions: ServerSessions,
   previewIds: readonly number[],
-  /** Asked when their turn has come. */
+  /** Filters out letters that were restored from the trash; called right before the deletion. */
   withoutRestored = (ids: readonly number[]) => ids,
 ) =>
   runBulkAction(sessions, previewIds, async (found, elsewhere) => {
@@ -38,7 +38,7 @@ const deleteLetters = (
     await dataBase.removeMessages([...going]);
   });
 
-/** Deletes a letter for ever: on its server, then in the store. False when its server would not let it go. */
+/** Deletes a letter permanently: on its server, then in the store. Returns false if the server refuses. */
 export async function deleteMessage(sessions: ServerSessions, previewId: number): Promise<boolean> {
   const error = (await deleteLetters(sessions, [previewId])).get(previewId);
   if (error instanceof MailError && error.failure === 'refused') return false;
@@ -46,7 +46,7 @@ export async function deleteMessage(sessions: ServerSessions, previewId: number)
   return true;
 }
 
-/** Those that a POP3 server still has would come back from there. Gives the failures by letter. */
+/** Deletes letters on the POP3 server, or else the next sync would fetch them again. Returns the failures by letter id. */
 async function deleteOnPopServer(
   accountId: number,
   previewIds: readonly number[],
@@ -60,7 +60,7 @@ async function deleteOnPopServer(
 const isTrash = (folderId: number): boolean =>
   (dataBase.getFolderFlags(folderId) & FolderFlag.FolderFlagTrash) !== 0;
 
-/** Leaves out letters that were to be deleted out of the trash and have been taken from there since. */
+/** Returns a filter that drops letters restored from the trash since `letters` was read. */
 function restoredSince(letters: readonly MessageRef[]) {
   const trash = new Set([...new Set(letters.map(({ folderId }) => folderId))].filter(isTrash));
   const thrownAway = new Set(letters.filter(({ folderId }) => trash.has(folderId)).map(({ id }) => id));
@@ -73,8 +73,8 @@ function restoredSince(letters: readonly MessageRef[]) {
 }
 
 /**
- * Deletes letters for ever, as many as the user likes. Those that failed stand in `suberrors`; the others are gone, but for
- * those that he has taken out of the trash meanwhile.
+ * Deletes any number of letters permanently, except those that the user restores from the trash while this runs. The result
+ * reports failures in `suberrors`.
  */
 export async function deleteMessageFromBasket({
   accountId,
@@ -91,7 +91,8 @@ export async function deleteMessageFromBasket({
       ...left,
       ...(await withSessions((sessions) => deleteLetters(sessions, leaving, withoutRestored))),
     ]);
-    // What the store has forgotten goes from the list, too: it comes again as another letter.
+    // Letters that failed with `NUMBERED_ANEW` leave the list, too: the store has dropped their rows, and the next sync stores
+    // them under new ids.
     const hasGone = (id: number) => !failures.has(id) || failures.get(id) === NUMBERED_ANEW;
     const removed = withoutRestored(ids).filter(hasGone);
     return {

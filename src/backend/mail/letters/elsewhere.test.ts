@@ -126,7 +126,7 @@ describe.each([
     expect(await whereIs(refused, anna)).toEqual(onServer('INBOX, as stored'));
     expect(await removeMessagesFromServer([kept])).toMatchObject([{ status: true, messagesChanged: 0 }]);
     dataBase.run('UPDATE Preview SET allFlags = 5 WHERE id = ?', kept);
-    // Marked as unread while it is on its way.
+    // The user marks the letter as unread during the upload.
     const append = IMAPSession.prototype.appendMessageAsync;
     let marked: unknown;
     vi.spyOn(IMAPSession.prototype, 'appendMessageAsync').mockImplementationOnce(async function (
@@ -205,7 +205,7 @@ describe.each([
     expect(await movingMessagesToFolders({ ...target, messagesToMove: refs(moved, gone) })).toMatchObject({
       status: true,
       suberrors: [{ text: new RegExp(`Сообщение не найдено на сервере. UID = ${uids[1]}`) }],
-      // Moved they are, all the same.
+      // The letters were moved in the store all the same.
       profileChanges: { folderChanges: [{ folderId: anna.folders.INBOX, removed: [moved, gone] }, {}] },
     });
     for (const id of [moved, gone])
@@ -220,10 +220,10 @@ describe.each([
     cutAt(0, true);
     expect(await moveTo(anna, boris, cutOff)).toMatchObject([{ status: false }]);
     vi.restoreAllMocks();
-    // The next synchronisation of the other account finds its copy there.
+    // The next sync of the other account finds the copy there.
     await withSessions((sessions) => finishActionsOfAccount(sessions, boris.accountId));
     expect(await whereIs(cutOff, boris)).toEqual(onServer('Archive, as stored'));
-    // Back, and with nothing appended there.
+    // Back to the first account: nothing may be uploaded there.
     await moveTo(boris, anna, other);
     expect(await whereIs(other, boris)).toEqual(HERE);
   });

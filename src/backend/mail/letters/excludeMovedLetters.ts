@@ -11,8 +11,8 @@ const has = (flag: number) => (folder: { readonly flags: number | null }) =>
   ((folder.flags ?? 0) & flag) !== 0;
 
 /**
- * Leaves out letters that another program has put into another folder since the last synchronisation, and notes them as failures:
- * kept here, they would be there twice with the next one. What it has thrown away may be kept.
+ * Returns the letters without those that another program has moved to another folder on the server, which are added to
+ * `failures`. If those were kept here, the next sync would show them twice. Letters in the server's trash may be kept.
  */
 export async function excludeMovedLetters(
   sessions: ServerSessions,
@@ -24,7 +24,7 @@ export async function excludeMovedLetters(
   for (const [accountId, letters] of groupByKey(mirrors, (place) => place.accountId)) {
     const left = new Set(letters.map(({ folderId }) => folderId));
     const folders = dataBase.getMessagesFolders(accountId);
-    // There each letter stands in several folders.
+    // On servers with labels, letters are in several folders at once: finding one elsewhere does not mean that it was moved.
     if (folders.some(has(FolderFlagAllMail))) continue;
     for (const { id, flags } of folders) {
       const folder = has(FolderFlagNoSelect | FolderFlagTrash)({ flags }) ? undefined : serverFolder(id);
@@ -48,7 +48,7 @@ async function findIn(
   const session = await sessions.of(folder.accountId);
   const letters = await Promise.all(previewIds.map(readStoredLetter));
   const shown = await session.findManyAsync(folder.name, letters).catch((error: unknown) => {
-    // A folder that cannot be opened is none that letters are moved to.
+    // If the server refuses to open a folder, no letter can have been moved there.
     if (error instanceof MailError && error.failure === 'refused') return [];
     throw error;
   });

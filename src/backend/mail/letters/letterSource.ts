@@ -8,13 +8,13 @@ import { sourceRecord } from './sourceRecord';
 import { storedTexts } from './storedTexts';
 
 /**
- * The letter as it came: from the store, or fetched again from its server and stored when the store has lost it. Nothing when
- * it is not to be had anywhere.
+ * Returns the source of a letter. If the store has lost it, fetches it from the server and stores it again. Returns undefined
+ * if the server does not have it either.
  */
 export const letterSource = async (previewId: number): Promise<LetterSource | undefined> =>
   (await storedSource(previewId)) ?? reloadMessage(previewId);
 
-/** The letter as the store has it. */
+/** Returns the source of a letter from the store, without asking a server. */
 export async function storedSource(previewId: number): Promise<LetterSource | undefined> {
   if ((await dataBase.getSourceSize(previewId)) === 0) return undefined;
   const file = dataBase.getSourceFile(previewId);
@@ -22,8 +22,8 @@ export async function storedSource(previewId: number): Promise<LetterSource | un
 }
 
 /**
- * Fetches the letter from its server again, and stores it in place of what is there. When the server does not have it, or
- * cannot be reached, the store keeps what it has.
+ * Fetches a letter from its server and replaces the stored source. If the server is unreachable or lacks the letter, the store
+ * stays as it is.
  */
 async function reloadMessage(previewId: number): Promise<LetterSource | undefined> {
   const sessions = ServerSessions.shared();
@@ -47,7 +47,7 @@ async function reloadMessage(previewId: number): Promise<LetterSource | undefine
   }
 }
 
-/** Stores what a server has given of a letter whose source the store had lost. */
+/** Stores the source of a letter that was fetched again because the store had lost it. */
 export async function putSource(
   previewId: number,
   accountId: number,
@@ -58,7 +58,7 @@ export async function putSource(
   const { htmlBody, plainText, isDecrypted: decryptStatus } = storedTexts(letter, accountId);
   await dataBase.saveSourceMessage({ ...sourceRecord(source), decryptedContent: htmlBody }, previewId);
   if (letter.isEncrypted && !decryptStatus) return;
-  // What is shown must be what the letter says, and its signature covers.
+  // The stored text must match the source, because the letter's signature covers only that.
   if (dataBase.getPreviewById(previewId)?.htmlBody === htmlBody) return;
   const containAttachments = letter.attachments.length;
   dataBase.updateDecryptResult(previewId, { decryptStatus, plainText, htmlBody, containAttachments });

@@ -9,7 +9,7 @@ import { saveFlags } from './saveFlags';
 
 const [SEEN, FLAGGED] = [1, 4];
 
-/** What the window knows of letters, all from the inbox: it may be old. */
+/** The letters as the window knows them: all in the inbox, even if that is no longer so. */
 const refsTo = ({ accountId, folders }: StoredAccount, ids: readonly number[]): MessageRef[] =>
   ids.map((id) => ({ id, accountId, folderId: folders.INBOX, messageId: null }));
 
@@ -85,10 +85,10 @@ describe.each([
       expect(dataBase.getPreviewById(id)).toMatchObject({ folderId: anna.folders.Archive, UID: 0 });
     }
     expect(await whereIs(refused, anna)).toEqual({ ...settled, onServer: ['INBOX, as stored'] });
-    // Once they are only here, they go everywhere without the server.
+    // Once letters are only on this device, moving them needs no server.
     expect(await move(anna, [kept], 'Trash')).toMatchObject({ suberrors: [] });
     expect(await whereIs(kept, anna)).toEqual({ onServer: [], localMessage: 1, isSettled: true });
-    // Before the folder goes: only what still lies in it is saved from it.
+    // As before a folder is deleted: letters that have already left the folder stay where they are.
     const messagesToMove = refsTo(anna, [kept, late]).map((letter) => ({
       ...letter,
       folderId: anna.folders.Archive,
@@ -160,7 +160,8 @@ describe.each([
     expect(await move(anna, [first!], 'Trash')).toMatchObject({ suberrors: [{}] });
     expect(await remove(await fetched())).toMatchObject({ suberrors: [] });
     expect(await fetched()).toEqual([]);
-    // One of which the store knows more than the server was found again.
+    // A letter with Bcc recipients, which only the store knows: it is kept and found again when the server numbers its folder
+    // anew.
     const known = await receiveSome(anna, 1);
     dataBase.run(`UPDATE Preview SET bcc = 'boris@x' WHERE id = ?`, known[0]);
     forget();

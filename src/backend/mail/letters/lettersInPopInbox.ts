@@ -1,6 +1,9 @@
 import { dataBase } from '../../singletons';
 
-/** The letters that the server of a POP3 account should have: such servers have an inbox and nothing else. */
+/**
+ * Returns the letters that the POP3 server should have: those in the inbox, as POP3 has no other folders. Returns none for IMAP
+ * accounts.
+ */
 export function lettersInPopInbox(accountId: number, previewIds: readonly number[]): number[] {
   if (dataBase.getMailAccount(accountId).incomeProtocol !== 'pop') return [];
   const inboxes = dataBase.getFolderIdsByType({ Inbox: true }, accountId);

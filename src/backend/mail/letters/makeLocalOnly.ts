@@ -5,20 +5,20 @@ import type { ServerPlace } from '../server/placeOf';
 import type { ServerSessions } from '../server/ServerSessions';
 import { letterSource } from './letterSource';
 
-/** Fetches the sources that are missing, before letters are kept here alone. */
+/** Fetches the missing sources of letters that are about to lose their copy on the server. */
 export async function fetchSources(previewIds: readonly number[]): Promise<void> {
   for (const id of previewIds)
-    // A letter that cannot be fetched fails later, by itself.
+    // One letter that cannot be fetched must not stop the others: `expectSource` throws for it later.
     if ((await dataBase.getSourceSize(id)) === 0) await letterSource(id).catch(() => {});
 }
 
-/** Of a letter that shall have no copy on a server. */
+/** Throws if the store lacks the source of a letter. Call this before its copy on the server is deleted. */
 export async function expectSource(previewId: number): Promise<void> {
   if ((await dataBase.getSourceSize(previewId)) === 0)
     throw new Error(`Не удалось получить содержимое сообщения с идентификатором ${previewId}`);
 }
 
-/** Takes letters of one folder from their server: afterwards their only copy is here. */
+/** Deletes letters of one folder on their server, so that their only copy is on this device. */
 export async function makeLocalOnly(sessions: ServerSessions, places: readonly ServerPlace[]): Promise<void> {
   for (const { id } of places) await expectSource(id);
   const [server] = places;
@@ -39,7 +39,7 @@ async function deleteThere(
     await session.deleteManyAsync(path, uids);
   } catch (error) {
     if (!(error instanceof MailError) || error.failure !== 'refused') throw error;
-    // Letters that the server still shows are the server's again.
+    // Letters that the server has not deleted are not local after all.
     const shown = new Set((await session.identifyManyAsync(path, uids)).map(({ uid }) => uid));
     for (const { id, UID } of places) if (shown.has(UID)) dataBase.markAsOnServer(id, UID);
     throw error;

@@ -6,8 +6,8 @@ import { dataBase } from '../../singletons';
 import { moveMessagesToAnotherAccount } from './moveToAnotherAccount';
 
 /**
- * Moves letters to a folder that a rule has taken to other accounts since the window read them: the servers of these have them,
- * and would give them again. Gives the failures.
+ * Moves letters that a rule has moved to other accounts since the window read them. They are deleted on the servers of those
+ * accounts, or else the next sync would bring them back. Returns the failures.
  */
 export async function moveFromOtherAccounts(
   letters: readonly LetterPlace[],

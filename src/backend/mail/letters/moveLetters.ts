@@ -11,7 +11,7 @@ import type { ServerSessions } from '../server/ServerSessions';
 import { expectSource, fetchSources, makeLocalOnly } from './makeLocalOnly';
 import { excludeMovedLetters } from './excludeMovedLetters';
 
-/** Moves letters within their account. Gives the failures by letter. */
+/** Moves letters within their account. Returns the failures by letter id. */
 export function moveLetters(
   sessions: ServerSessions,
   previewIds: readonly number[],
@@ -29,7 +29,7 @@ export function moveLetters(
   });
 }
 
-/** Moves letters to a folder, of any account, whose letters are kept here alone. Gives the failures by letter. */
+/** Moves letters to a folder, of any account, whose letters are kept only on this device. Returns the failures by letter id. */
 export async function moveFromServers(
   sessions: ServerSessions,
   previewIds: readonly number[],
@@ -49,7 +49,7 @@ export async function moveFromServers(
   return new Map([...failures, ...movedOn]);
 }
 
-/** A letter that its server should have, and has no more, goes with the next synchronisation. */
+/** Throws if a letter should be on its server but is not: the next sync deletes it here. */
 function expectToBeHere(previewId: number): void {
   const folderId = dataBase.getMessagePreviewInfoById(previewId)?.folderId;
   if (folderId && serverFolder(folderId) && !dataBase.getMessageIsLocal(previewId))
@@ -69,14 +69,15 @@ async function moveOnServer(
   const session = await sessions.of(from.accountId);
   const uids = apart.map(({ UID }) => UID);
   const told = await session.moveManyAsync(from.path, uids, target.name).catch((error: unknown) => {
-    // Whoever looked for the letters there before the next action could do nothing with them any more.
+    // If a folder is missing on the server, remove the marks: `finishInterruptedAction` would look for the letters there before
+    // each later action, and fail.
     if (error instanceof MailError && isFolderMissing(error))
       apart.forEach(({ id }) => dataBase.markAsSettled(id));
     throw error;
   });
   const arrived = await uidsOfArrivals(session, target, told, apart);
   for (const [previewId, UID] of arrived) {
-    // A service with labels may show the letter there already.
+    // On servers with labels, the letter may already have a row in the target folder. Two rows must not share a UID.
     const there = dataBase.getPreviewId(target.id, UID);
     if (there && there !== previewId) dataBase.messageRemove(there, target.id);
   }
@@ -87,7 +88,7 @@ async function moveOnServer(
   if (arrived.size < apart.length) throw new MailError('gone', 'Письма больше нет на сервере');
 }
 
-/** Moves letters in the store alone. */
+/** Moves letters in the store only, without asking a server. */
 export async function storeMove(
   letters: Parameters<typeof dataBase.moveMessages>[0],
   target: Pick<MoveTarget, 'folderId' | 'makeLocal'>,

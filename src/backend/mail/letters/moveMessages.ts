@@ -24,11 +24,14 @@ const isTrash = (folderId: number): boolean =>
 
 const isGone = (error: unknown): boolean => error instanceof MailError && error.failure === 'gone';
 
-/** Of letters that have left the store since the window read them. */
+/** Error for letters that were deleted from the store after the window read them. */
 const gone = (): ErrorMsg =>
   notMoved(new Error('Письма здесь больше нет, его удалила или переместила другая программа'));
 
-/** Moves letters to another folder of their account. Nothing comes back of letters whose folder is about to go. */
+/**
+ * Moves letters to another folder of their account. With `isFolderNotExist` their own folder is about to be deleted: they stay
+ * as saved letters without a folder, and the result is undefined.
+ */
 export async function movingMessagesToFolders({
   accountId,
   messagesToMove,
@@ -74,7 +77,7 @@ export async function movingMessagesToFolders({
   }
 }
 
-/** The letters go to the saved ones, which have no folder. */
+/** Turns letters into saved letters, which belong to no folder (`folderId` 0). */
 function leaveFolder(letters: readonly MessageRef[]): Promise<void> {
   const places = dataBase.getMessagePlaces(letters.map(({ id }) => id));
   const left = letters.filter(({ id, folderId }) => places.get(id)?.folderId === folderId);
@@ -84,7 +87,7 @@ function leaveFolder(letters: readonly MessageRef[]): Promise<void> {
   );
 }
 
-/** `sources` tells the folder of each letter. */
+/** `sources` maps the ids of letters to those of their current folders. */
 async function moveWithinAccount(
   accountId: number,
   sources: ReadonlyMap<number, number>,
@@ -108,7 +111,8 @@ async function moveOnImapAccount(
   const isAllMail = (folderId: number) =>
     (dataBase.getFolderFlags(folderId) & FolderFlag.FolderFlagAllMail) !== 0;
   const label = shownFolderId && !isAllMail(shownFolderId) ? shownFolderId : undefined;
-  // Conversations come with all copies of a letter. The first one takes all others to the trash; otherwise one label changes.
+  // When a conversation is moved, `sources` has all copies of a letter, one per label. The trash takes one copy, and the others
+  // are removed below. Any other target only replaces the label that the user sees.
   const staying = copies.filter(
     ({ id, folderId, copyOf }) =>
       sources.has(id) && (isThrownAway ? copyOf < id : isAllMail(folderId) || sources.get(copyOf) === label),
@@ -120,7 +124,7 @@ async function moveOnImapAccount(
     ({ folderId, copyOf }) =>
       isThrownAway && moved.has(copyOf) && !failures.has(copyOf) && folderId !== targetFolderId,
   );
-  // Another program has deleted these letters before: nothing is left to do, and nothing to tell.
+  // Another program has already deleted these letters on the server. The user wanted them in the trash, so this is no failure.
   const deleted = [...failures.keys()].filter((id) => isThrownAway && isGone(failures.get(id)));
   await dataBase.removeMessages([...gone.map(({ id }) => id), ...deleted]);
   const profileChanges = changesOf(accountId, sources, targetFolderId, (id) => !failures.has(id));
@@ -135,7 +139,7 @@ async function moveOnImapAccount(
   };
 }
 
-/** By where the letters are now. */
+/** Counts those letters as moved that are in the target folder now. */
 function changesNow(
   accountId: number,
   sources: ReadonlyMap<number, number>,

@@ -13,14 +13,14 @@ const notMoved = (text: string): ErrorMsg =>
     text: `movingMessagesToFolders (POP3): ${text}`,
   });
 
-/** Moves letters of a POP3 account. Its server has an inbox and nothing else: what leaves that is kept here alone. */
+/** Moves letters of a POP3 account. POP3 servers have only an inbox, so letters that leave it are kept only on this device. */
 export async function moveOnPopAccount(
   accountId: number,
   previewIds: readonly number[],
   folderId: number,
 ): Promise<MailOperationResult> {
   const listed = lettersInPopInbox(accountId, previewIds);
-  // Before the session that deletes: many servers let only one session into a mailbox.
+  // Must come before `PopDeletions.begin`: many servers allow only one session for a mailbox at a time.
   await fetchSources(listed);
   const suberrors: ErrorMsg[] = [];
   const leaving = new Set<number>();
@@ -39,7 +39,8 @@ export async function moveOnPopAccount(
   } catch (error) {
     return { status: false, suberrors: [notMoved(messageOf(error))] };
   }
-  // Somebody else may have taken a letter from there while this waited for the mailbox, be it to another server, which keeps it.
+  // While `begin` waited for the mailbox, another action may have moved a letter out of the inbox. If that put it on another
+  // server, it must stay there.
   const left = new Set(lettersInPopInbox(accountId, [...leaving]));
   for (const id of leaving) {
     if (left.has(id)) continue;
@@ -59,7 +60,7 @@ export async function moveOnPopAccount(
       throw error;
     });
   suberrors.push(...failures);
-  // A letter that the server does not let go now is deleted there by the next synchronisation: it is kept here by then.
+  // If the server does not delete a letter now, the next sync deletes it there, because it is marked as local here.
   const moved = [...leaving].filter((id) => dataBase.getMessageIsLocal(id));
   if (deletions) suberrors.push(...(await deleteThere(deletions, moved)));
   return { status: true, suberrors };
@@ -80,7 +81,7 @@ async function deleteThere(deletions: PopDeletions, previewIds: readonly number[
     }
     await deletions.end();
   } catch (error) {
-    // Its connection has broken. The letters are kept here by now, and the next synchronisation deletes them there.
+    // The POP3 connection broke. The letters are stored here; the next sync deletes them on the server.
     const title = 'Перемещено, но с почтового сервера пока не удалено';
     failures.push(failure({ title, text: messageOf(error) }));
     await deletions.end().catch(() => {});

@@ -15,7 +15,10 @@ import { moveFromServers, storeMove } from './moveLetters';
 
 const title = 'Ошибка перемещения сообщения в другой аккаунт';
 
-/** Moves letters to a folder of another account. Gives what came of each; those that are not stored come first. */
+/**
+ * Moves letters to a folder of another account. Returns a result for each letter, beginning with the ids that the store does
+ * not know.
+ */
 export async function moveMessagesToAnotherAccount(
   request: MoveBetweenAccountsRequest,
 ): Promise<MessageMoveResult[]> {
@@ -48,7 +51,7 @@ async function moveAll(
       suberrors: [notMoved(id, new Error('Папка назначения не найдена'))],
     }));
   const isPop = dataBase.getMailAccount(sourceAccountId).incomeProtocol === 'pop';
-  // An account that erases its letters from the server has them here alone.
+  // Accounts with `eraseMailFromServer` keep their letters only on this device, so nothing is uploaded.
   const { eraseMailFromServer } = dataBase.getMailAccount(targetAccountId);
   const target = eraseMailFromServer ? undefined : serverFolder(targetFolderId);
   const inPopInbox = lettersInPopInbox(sourceAccountId, ids);
@@ -67,7 +70,7 @@ async function moveAll(
     throw error;
   });
   for (const id of failures.keys()) listed.delete(id);
-  // What the server keeps does not come back from there: the store remembers it.
+  // If the POP3 server does not delete a letter, it is not fetched again: `moveMessages` of the store has noted its POP3 id.
   const leftBehind = (await popServer?.removeAll(listed)) ?? new Map<number, unknown>();
 
   const removal = { folderId: sourceFolderId, recieved: [], changed: [] };
@@ -78,7 +81,7 @@ async function moveAll(
     told.add(error);
     if (failures.has(id)) return { status: false, messageId: String(id), suberrors };
     const entry = { ...removal, removed: [id] };
-    // One entry tells of the server and one of the store.
+    // If a server took part, the entry is repeated: once for the deletion there, once for the move in the store.
     const folderChanges = isServerNeeded ? [entry, entry] : [entry];
     const profileChanges = { accountId: sourceAccountId, folderChanges };
     return { status: true, messageId: String(id), suberrors, profileChanges };
@@ -90,7 +93,10 @@ const notMoved = (id: number, error: unknown) =>
     ? error
     : failure({ title, text: `Ошибка перемещения сообщения с id=${id}: ${messageOf(error)}` });
 
-/** No letter is touched when one of the servers cannot be reached. */
+/**
+ * Turns a failed login into a record for the user. All logins come first, so that no letter is moved if a server is
+ * unreachable.
+ */
 async function reach<T>(account: 'текущего' | 'целевого', logIn: () => Promise<T>): Promise<T> {
   try {
     return await logIn();
@@ -103,7 +109,7 @@ async function reach<T>(account: 'текущего' | 'целевого', logIn:
   }
 }
 
-/** One after another: large letters take a while, and other actions on them wait. */
+/** Uploads letters one by one, because other actions on a letter wait until its whole batch is done. */
 const appendLetters = (
   sessions: ServerSessions,
   ids: readonly number[],
@@ -127,13 +133,15 @@ const appendLetters = (
     1,
   );
 
-/** Says in a server's refusal what was to be done. */
+/** Returns an error handler that puts the failed task in front of a server's message and throws again. */
 const toldAs = (task: string) => (cause: unknown) => {
   if (!(cause instanceof MailError)) throw cause;
   throw new MailError(cause.failure, `${task}: ${cause.message}`, { cause });
 };
 
-/** When its server does not let the letter go, it stays there and the copy goes. */
+/**
+ * Deletes a letter on its old server. If that server refuses, deletes the new copy instead, so that the letter is not on both.
+ */
 async function deleteOriginal(
   sessions: ServerSessions,
   place: ServerPlace,

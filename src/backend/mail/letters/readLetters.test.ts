@@ -138,7 +138,7 @@ it('tells of each letter by itself whether its signature holds, whatever Message
   expect(await check(real)).toMatchObject({ data: { verifyResult: true, signCertStatus: true } });
   const stored = [real, forged].map((id) => dataBase.getPreviewById(id));
   expect(stored).toMatchObject([{ verifyStatus: 1 }, { verifyStatus: 0 }]);
-  // What an earlier check has left does not matter.
+  // A damaged result of an earlier check must not matter.
   dataBase.messageSigningCertificateSave(real, '{"status":tr');
   expect(await check(real)).toMatchObject({ data: { verifyResult: true, signCertStatus: true } });
   expect(JSON.parse(stored[0]!.signerCert!)).toMatchObject({ status: true, x509: expect.any(String) });
@@ -158,7 +158,7 @@ it('judges the signer of a letter as that of a document', async () => {
   const forOthers = world.issuer.issue({ subject: '/CN=Шифрование', extensions });
   const refused = await check(await receive(galina, 'key@x', sign(CONTENT, forOthers)));
   expect(refused).toMatchObject({ data: { verifyResult: true, signCertStatus: false } });
-  // Its owner is told before he signs.
+  // The owner of the certificate is told before signing.
   const statusFor = (isForSigning: boolean) =>
     certificateFunctions.getCertStatus({ ...refused!.data!.signer!, isForSigning });
   expect([await statusFor(false), await statusFor(true)]).toMatchObject([
@@ -206,7 +206,7 @@ it('keeps a signature good that was there before its certificate expired, and no
     expect(await check(id)).toMatchObject({ data: { verifyResult: true, signCertStatus } });
   expect(verdicts()).toEqual(['good', 'bad']);
 
-  // The user has to do without their authority for a while.
+  // The root certificate of the signers is missing for a while.
   trustOnly({ ...world, root: new TestAuthority({ subject: '/CN=Другой УЦ' }) });
   await reverifySigners();
   expect(verdicts()).toEqual(['bad', 'bad']);
@@ -214,7 +214,7 @@ it('keeps a signature good that was there before its certificate expired, and no
   await reverifySigners();
   expect(verdicts()).toEqual(['good', 'bad']);
 
-  // He was suspended for a while; then his authority had its old certificate revoked that another one has replaced.
+  // The signer was suspended for a while. Then the old certificate of the CA was revoked, because a new one had replaced it.
   for (const list of [
     world.issuer.revocationListWith(holder, ['-crl_hold', 'holdInstructionNone']),
     world.root.revocationListWith(world.issuer, ['-crl_reason', 'superseded']),
@@ -227,7 +227,7 @@ it('keeps a signature good that was there before its certificate expired, and no
     expect(verdicts()).toEqual(['good', 'bad']);
   }
 
-  // The next list has forgotten him.
+  // The next revocation list no longer names the signer.
   const list = world.issuer.revocationListWith(holder, []);
   for (const revocationLists of [[...world.revocationLists, list], world.revocationLists]) {
     trustOnly({ ...world, revocationLists });
@@ -301,7 +301,7 @@ it('looks again for a signer who could not be found out when his letter came', a
   const never = await receive(inna, 'never@x', sign(CONTENT));
   await resumeInterruptedLetters(inna.accountId);
   get.mockRestore();
-  // Nothing is left to do.
+  // Nothing is left to do for this letter.
   expect(dataBase.getPreviewById(never)).toMatchObject({ containAttachments: 1 });
 });
 
@@ -321,7 +321,7 @@ it('fetches again what the store has lost, but never another letter in its place
   expect(await contentsOf(id)).toEqual(['secret plan', 'secret picture']);
   expect(await checkAttachmentFileAvailability(join(DEFAULT_ATTACHMENTS_DIR, 'no.txt'))).toBe(false);
 
-  // As a power cut leaves files that have just been written.
+  // A power cut may leave files empty or cut off that have just been written.
   for (const rest of ['', 'secret']) {
     const [file] = dataBase.getAttachesInfo(id);
     const cut = () => writeFileSync(join(DEFAULT_ATTACHMENTS_DIR, file!.contentPath!), rest);
@@ -349,7 +349,7 @@ it('fetches again what the store has lost, but never another letter in its place
   expect(await contentsOf(id)).toEqual(['secret plan', '']);
   writeFileSync(pictureFile, 'secret picture');
 
-  // A file that cannot be read fails its archive, and not the process.
+  // A file that cannot be read must fail only its archive, not the process.
   const attachedFiles = dataBase.getAttachesInfo(id);
   const unreadable = join(DEFAULT_ATTACHMENTS_DIR, attachedFiles[0]!.contentPath!);
   rmSync(unreadable);
@@ -400,15 +400,15 @@ it('tells attachments that are alike from each other, also once the store has lo
     (await writeAttachments({ attachedFiles: files, folder })).map((path) => readFileSync(path, 'utf8'));
   rmSync(join(DEFAULT_ATTACHMENTS_DIR, attachedFiles[1]!.contentPath!));
   expect(await written(attachedFiles)).toEqual(['1', '2']);
-  // The window still names them as it did before.
+  // The window still uses the ids from before.
   expect(await written(attachedFiles.slice(1))).toEqual(['2']);
-  // While the store has neither, one is not given for the other.
+  // If the store knows neither of the two, it must not return one for the other.
   await dataBase.deleteAttachmentsAsync(id);
   await expect(written(attachedFiles.slice(1))).rejects.toThrow('Содержимое вложения не загружено');
   await dataBase.deleteAttachmentsAsync(id);
   expect(await written(attachedFiles)).toEqual(['1', '2']);
 
-  // Large ones that came encrypted are in the letter alone.
+  // Large attachments of encrypted letters are not stored.
   const { subjectFriendlyName, serialNumber } = installHolder(world.anna512);
   const [one, two] = ['1', '2'].map((text) => `${text.repeat(70)}\r\n`.repeat(60_000));
   const large = content.replace('\r\n1\r\n', `\r\n${one}`).replace('\r\n2\r\n', `\r\n${two}`);
@@ -418,7 +418,7 @@ it('tells attachments that are alike from each other, also once the store has lo
   await expect(written(dataBase.getAttachesInfo(secret))).rejects.toThrow('Не удалось расшифровать письмо');
 });
 
-// The last one: from here on signers are also judged in between.
+// Must stay the last test: `scheduleSignerVerification` keeps running.
 it('knows of all letters of somebody who turns out to be revoked when one of them is opened', async () => {
   scheduleSignerVerification();
   const zlata = await anAccount('zlata@x');
@@ -439,7 +439,7 @@ it('knows of all letters of somebody who turns out to be revoked when one of the
   expect(await check(ids[0]!)).toMatchObject({ data: { signCertStatus: false } });
   await expect.poll(verdicts).toEqual(['bad', 'bad']);
 
-  // The list that names somebody may be fetched for a colleague of his.
+  // The revocation list may also be fetched for the certificate of another person.
   const colleague = world.issuer.issue({ subject: '/CN=Яна', extensions: [...PERSON, address] });
   const other = await receive(zlata, 'three@x', sign(CONTENT, colleague));
   const third = world.issuer.issue({ subject: '/CN=Ян', extensions: [...PERSON, address] });

@@ -11,8 +11,8 @@ import { letterSource, storedSource } from './letterSource';
 import { saveMessageAttachments } from './saveMessageAttachments';
 
 /**
- * Takes the attachments of a letter out of the letter itself again, and gives them with their contents. Never fails: nothing
- * comes back when the letter is not to be had, and then the store keeps what it has.
+ * Reads the attachments of a letter from its source, stores them again and returns them with their contents. Never rejects: if
+ * the letter cannot be read, returns an empty list and leaves the store unchanged.
  */
 export async function reloadAttachmentsFromMessage(previewId: number): Promise<StoredAttachment[]> {
   try {
@@ -32,7 +32,7 @@ export async function reloadAttachmentsFromMessage(previewId: number): Promise<S
   }
 }
 
-/** The same for whoever needs them only for a while: large ones lie in files until then. None of a letter that is not to be had. */
+/** Like `reloadAttachmentsFromMessage`, but leaves large attachments in temporary files, which are deleted when `use` ends. */
 export const withAttachmentsOf = <T>(
   previewId: number,
   use: (attachments: readonly Attachment[]) => Promise<T>,
@@ -53,7 +53,8 @@ async function takeOut(previewId: number, folder: string): Promise<readonly Atta
   const letter = await parseMessage(source, folder);
   const { attachments, htmlInlineAttachments, decryptResult } = letter;
   if (!isOnlyEnvelope(previewId, letter)) {
-    // Files may be missing. What was decrypted has none, and other processes show it by the same rows.
+    // Store all of them again, since files may be missing. Decrypted attachments have no files: their rows stay, as other
+    // processes use them.
     const before = decryptResult ? [] : dataBase.getAttachesInfo(previewId);
     if (!decryptResult) await dataBase.deleteAttachmentsAsync(previewId);
     await saveMessageAttachments(previewId, attachments, decryptResult, htmlInlineAttachments);
@@ -62,7 +63,10 @@ async function takeOut(previewId: number, folder: string): Promise<readonly Atta
   return [...attachments, ...htmlInlineAttachments];
 }
 
-/** The window goes on naming attachments by the ids that it has read: of two alike it would get the other one. */
+/**
+ * Restores the former ids, by which the window still names the attachments. Otherwise it could get another one with the same
+ * name and size.
+ */
 const keepIds = (before: readonly ListedAttachment[], now: readonly ListedAttachment[]): void =>
   dataBase.transaction(() => {
     for (const row of before) {
@@ -71,7 +75,7 @@ const keepIds = (before: readonly ListedAttachment[], now: readonly ListedAttach
     }
   });
 
-/** Large ones that were decrypted are in the letter alone. */
+/** Adds the content of large decrypted attachments: they are not stored, only the letter has them. */
 const withContent = async (
   row: StoredAttachment,
   found: Attachment | undefined,
@@ -80,11 +84,14 @@ const withContent = async (
 
 type Named = Pick<StoredAttachment, 'filename' | 'size'>;
 
-/** Of those with one name and size, the order tells which is which. */
+/** Returns the attachments with the same name and size. Callers tell these apart by their order. */
 export const alike = <One extends Named>(all: readonly One[], { filename, size }: Partial<Named>): One[] =>
   all.filter((one) => one.filename === filename && one.size === size);
 
-/** The letter does not open now, but did when its attachments were stored: they are worth more than the envelope. */
+/**
+ * Whether an encrypted letter cannot be decrypted now, but could when its attachments were stored. Then those must be kept,
+ * because the letter now shows only its encrypted envelope.
+ */
 function isOnlyEnvelope(previewId: number, { isEncrypted, decryptResult, attachments }: ParsedMessage) {
   if (!isEncrypted || decryptResult) return false;
   return dataBase
@@ -93,22 +100,22 @@ function isOnlyEnvelope(previewId: number, { isEncrypted, decryptResult, attachm
 }
 
 /**
- * Puts files of attachments that the disk has lost back to where lists name them, out of the letter as the store has it: no server
- * is asked.
+ * Restores missing attachment files from the stored source of the letter, under the paths that the store has for them. Asks no
+ * server.
  */
 export async function restoreAttachmentFiles(previewId: number): Promise<void> {
   const source = await storedSource(previewId);
   if (!source) return;
   await inTempSubfolder(async (folder) => {
     const { attachments, htmlInlineAttachments, isEncrypted } = await parseMessage(source, folder);
-    // What was decrypted is never written to a file.
+    // Decrypted attachments are never written to a file.
     if (isEncrypted) return;
     const stored = dataBase.getAttachesInfo(previewId);
     for (const row of stored) {
       const body = alike([...attachments, ...htmlInlineAttachments], row)[alike(stored, row).indexOf(row)];
       if (!body || !row.contentPath) continue;
       const path = joinInside(DEFAULT_ATTACHMENTS_DIR, row.contentPath);
-      // Earlier programs could store two attachments in one file.
+      // Never overwrite a file: earlier versions of the program could store two attachments in the same one.
       if (await isFileExists(path)) continue;
       await mkdir(dirname(path), { recursive: true, mode: 0o700 });
       await replaceFile(path, 'file' in body ? createReadStream(body.file) : body.content);
@@ -116,7 +123,7 @@ export async function restoreAttachmentFiles(previewId: number): Promise<void> {
   });
 }
 
-/** Whether the file of an attachment is there, if need be because its letter has just given it back. */
+/** Whether the file of an attachment exists. If not, tries to restore it from its letter. */
 export async function checkAttachmentFileAvailability(path: string): Promise<boolean> {
   if (await isFileExists(path)) return true;
   const previewId = dataBase.findAttachmentByPath(path);

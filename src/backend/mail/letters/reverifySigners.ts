@@ -12,8 +12,8 @@ import { scheduleFolderRefresh } from '../sync/notify/folderRefresh';
 import { storedSource } from './letterSource';
 import { saveSigner, signerOf } from './signer';
 
-/** Reading them takes some milliseconds, in which nobody else gets an answer. */
-const AT_ONCE = 50;
+/** Letters per batch. The worker cannot answer other requests while it reads a batch. */
+const BATCH_SIZE = 50;
 
 const keyOf = (signer: LetterSigner): string =>
   signersOf(signer)
@@ -26,8 +26,8 @@ const verdictIn = (signer: LetterSigner): string =>
   );
 
 /**
- * Some of a person's letters may have come before his certificate expired, and others after that; and some may bring along the
- * authorities that are missing here.
+ * Cache key for the verdict on a signer. The certificate alone is not enough: one letter may have come before it expired and
+ * another one later, and letters may contain different CA certificates.
  */
 const markOf = (signer: LetterSigner): string =>
   [keyOf(signer), verdictIn(signer), signer.issuersMark].join(' ');
@@ -35,17 +35,17 @@ const markOf = (signer: LetterSigner): string =>
 let latest = 0;
 
 /**
- * Authorities, revocation lists or keys have come or gone: has the lists of letters say what signatures are worth now, also of
- * letters that nobody opens. Many letters come from few people, of whom each is judged once. The next change begins anew.
+ * Checks the signers of all letters again, so that lists show current verdicts even for letters that nobody opens. Signers with
+ * the same `markOf` are checked once. A new call stops the one before.
  */
 export async function reverifySigners(): Promise<void> {
   const run = ++latest;
   const began = Date.now();
   const judged = new Map<string, LetterSigner | undefined>();
   const ids = dataBase.getSignedLetters();
-  for (let next = 0; next < ids.length && run === latest; next += AT_ONCE) {
+  for (let next = 0; next < ids.length && run === latest; next += BATCH_SIZE) {
     const letters = dataBase
-      .getSigners(ids.slice(next, next + AT_ONCE))
+      .getSigners(ids.slice(next, next + BATCH_SIZE))
       .map((letter) => ({ ...letter, stored: JSON.parse(letter.signerCert) as LetterSigner }));
     for (const { id, stored } of letters) {
       const key = markOf(stored);
@@ -64,14 +64,14 @@ export async function reverifySigners(): Promise<void> {
   if (run === latest) dataBase.noteSignersJudged(began);
 }
 
-/** At the start others have more urgent work. */
+/** Leaves the first seconds after the start to more urgent work. */
 const START_DELAY_MS = 5000;
 
-/** Authorities revoke at any time, and may have been out of reach when a letter came. */
+/** Whether certificates or revocation lists have changed since the last complete check, or it is some hours old. */
 const isDue = (judgedAt: number): boolean =>
   providerChangedAt() > judgedAt || !isRecent(judgedAt, VERDICTS_HOLD);
 
-/** Judges signers whenever it is time for that, from now on. */
+/** Runs `reverifySigners` whenever certificates or revocation lists change, and every few hours. */
 export function scheduleSignerVerification(): void {
   const judge = () => void reverifySigners().catch(console.error);
   watchProvider(judge);
@@ -82,18 +82,18 @@ export function scheduleSignerVerification(): void {
       console.error(error);
     }
   };
-  // The program may have been closed when something changed, or before all were judged.
+  // Something may have changed while the program was closed, or the last check may not have been completed.
   setTimeout(judgeWhenDue, START_DELAY_MS).unref();
   setInterval(judgeWhenDue, ONE_HOUR).unref();
 }
 
-/** Nothing where no more is known than before. */
+/** Returns the signer with the new verdict, or undefined if there is no final one. */
 async function judge(previewId: number, stored: LetterSigner): Promise<LetterSigner | undefined> {
   const [signerCertificate, ...others] = signersOf(stored).map(({ x509 = '' }) => x509);
   const signer = await signerOf({ signerCertificate, cosignerCertificates: others }, stored);
-  // The letter may have brought along the authorities that are missing here.
+  // The letter itself may contain the CA certificates that are missing on this computer.
   const known = signer && isExplained(signer) ? signer : await signerIn(previewId, stored);
-  // An authority may have still to answer.
+  // Never store a preliminary verdict.
   return known && keyOf(known) === keyOf(stored) && !known.isUnanswered
     ? { ...known, issuersMark: stored.issuersMark }
     : undefined;
@@ -106,12 +106,11 @@ async function signerIn(previewId: number, stored: LetterSigner): Promise<Letter
   try {
     const source = await storedSource(previewId);
     if (!source) return undefined;
-    // Its attachments are of no interest.
     return await inTempSubfolder(async (folder) =>
       signerOf((await unwrapSmime(await wholeOf(source), folder)).protection, stored),
     );
   } catch (error) {
-    // One letter that cannot be read keeps nobody else from being judged.
+    // One unreadable letter must not stop the check of the others.
     console.error(`Letter ${previewId} cannot be read:`, error);
     return undefined;
   }

@@ -10,13 +10,13 @@ const notSaved = (error: unknown): ErrorMsg =>
   asErrorMsg(error, 'saveFlags', { title: 'Не удалось обновить состояние флагов' });
 
 /**
- * Changes flags in the store and then on the servers. Without a connection the next synchronisation does that; what a server
- * refuses stays changed here until then.
+ * Changes flags in the store, then on the servers. If a server cannot be reached, the next sync sends the changes. If it
+ * refuses them, they last here until that sync.
  */
 export async function saveFlags(
   changes: readonly FlagChange[],
 ): Promise<{ readonly status: boolean; readonly errorMsgs: readonly ErrorMsg[] }> {
-  // Letters may have moved since the window has seen them.
+  // The letters may have been moved since the window read them.
   const places = dataBase.getMessagePlaces(changes.map(({ previewId }) => previewId));
   const errorMsgs: ErrorMsg[] = [];
   const stored = changes.flatMap((change) => {
@@ -28,7 +28,7 @@ export async function saveFlags(
   try {
     const flags = await dataBase.saveAllFlagsIntoDatabase(stored);
     const changed = stored.flatMap(({ previewId }, index) => (flags[index] === -1 ? [] : previewId));
-    // A silent server keeps no other from hearing of them.
+    // All accounts at the same time, so that a server that does not respond delays no other.
     const byAccount = [...groupByKey(new Set(changed), (id) => places.get(id)?.accountId).values()];
     const refusals = await withSessions((sessions) =>
       Promise.all(byAccount.map((previewIds) => sendFlags(sessions, previewIds))),

@@ -8,14 +8,14 @@ import { dataBase } from '../../singletons';
 export interface LetterAttachments {
   readonly previewId: number;
   readonly attachments: readonly Attachment[];
-  /** They came out of an encrypted letter, and are never written to a file. */
+  /** The attachments come from an encrypted letter, so they are never written to a file. */
   readonly isDecrypted: boolean;
   readonly htmlInlineAttachments: readonly Attachment[];
 }
 
 /**
- * Stores the attachments of a letter that are not stored yet, and how many there are. Those that came out of an encrypted
- * letter (`isDecrypted`) are never written to a file. Gives the failures.
+ * Stores the attachments of a letter that are not stored yet, and their number. With `isDecrypted`, nothing is written to a
+ * file. Returns the failures.
  */
 export async function saveMessageAttachments(
   previewId: number,
@@ -34,9 +34,12 @@ export async function saveMessageAttachments(
   }
 }
 
-/** The same for letters that come together, many times as fast. Counting them is left to the caller. Gives the failures of each. */
+/**
+ * Like `saveMessageAttachments`, but much faster for many letters. The caller has to store the number of attachments. Returns
+ * the failures of each letter.
+ */
 export const saveAttachmentsOfMany = serializeByKey(
-  // One key for all calls: two that store attachments of one letter at once would store them twice.
+  // The same key for all calls, so that they run one after another: two calls for one letter would store its attachments twice.
   () => '',
   async (letters: readonly LetterAttachments[]): Promise<(readonly ErrorMsg[])[]> => {
     const plans = [];
@@ -50,7 +53,7 @@ export const saveAttachmentsOfMany = serializeByKey(
 
 type Fail = (error: unknown) => void;
 
-/** Removes what the letter no longer has, and tells what has to be stored. */
+/** Deletes stored attachments that the letter no longer has, and returns those that are still to be stored. */
 async function prepare({ previewId, attachments, isDecrypted, htmlInlineAttachments }: LetterAttachments) {
   const errorMsgs: ErrorMsg[] = [];
   const fail =
@@ -62,7 +65,7 @@ async function prepare({ previewId, attachments, isDecrypted, htmlInlineAttachme
     stored.filter(
       (row) => row.filename === filename && row.size === size && (row.contentId ?? '') === contentId,
     );
-  // Pictures that lie in files are always stored anew.
+  // Inline images of unencrypted letters are always stored again.
   const pictures = isDecrypted ? htmlInlineAttachments : [];
   const kept = new Set([
     ...attachments.flatMap((attachment) => rowsOf(attachment)),
@@ -91,8 +94,8 @@ async function prepare({ previewId, attachments, isDecrypted, htmlInlineAttachme
 }
 
 /**
- * What was decrypted is remembered, never in a file. Large parts would fill the memory: they are only listed, and whoever
- * wants one gets it out of the letter again.
+ * Decrypted attachments are kept in memory, never in a file. Large ones (with `file`) would take too much of it: only their
+ * names are stored, and the letter is read again when one is needed.
  */
 function toStore(attachment: Attachment, isDecrypted: boolean) {
   const { filename, size, mimeType: contentType } = attachment;

@@ -4,10 +4,10 @@ import { asErrorMsg, failure } from '../../failure';
 import { replaceFile } from '../../files';
 import { letterSource } from './letterSource';
 
-/** Other programs of the user shall open it too, as far as the system lets them. */
+/** File mode before the umask: other programs of the user may open the file, too. */
 const USUAL_MODE = 0o666;
 
-/** Saves a letter as it came, in place of a file of that name. */
+/** Writes the source of a letter to a file, and replaces an existing one. */
 export async function saveMessageToFile({
   msgId,
   savePath,

@@ -6,22 +6,23 @@ import type { ServerSessions } from '../server/ServerSessions';
 import { isTransient } from '../sessions/isTransient';
 
 /**
- * Gives servers the flags that were changed here; they keep those that other programs have set. Gives the reasons of servers
- * that refuse: they are not asked again. What could not be sent goes with the next synchronisation.
+ * Sends flags that were changed here to the servers; flags set by other programs stay. Returns the errors, except for temporary
+ * ones of a server: those changes go with the next sync.
  */
 export async function sendFlags(
   sessions: ServerSessions,
   previewIds: readonly number[],
 ): Promise<readonly unknown[]> {
   const failures = await runBulkAction(sessions, previewIds, async (places, elsewhere) => {
-    // What has gone from its server goes here too, with the next synchronisation.
+    // Letters that are no longer on their server need no flags: the next sync deletes them here.
     dataBase.forgetUnsentFlags(dataBase.getUnsentFlagsOf(elsewhere));
     const [server] = places;
     if (!server) return;
     const session = await sessions.of(server.accountId);
     const uids = new Map(places.map(({ id, UID }) => [id, UID]));
     const unsent = dataBase.getUnsentFlagsOf([...uids.keys()]);
-    // Where it shows in other folders, it is the same letter. What the user changes there meanwhile is still to be sent.
+    // On servers with labels, the copies in other folders get the same flags, so their changes count as sent, too. Changes made
+    // after this line stay queued.
     const copies = dataBase.getUnsentFlagsOf(dataBase.getCopies([...uids.keys()]).map(({ id }) => id));
     for (const [field, kind] of [
       ['added', 'StoreFlagsKindAdd'],
@@ -38,7 +39,7 @@ export async function sendFlags(
     dataBase.forgetUnsentFlags([...unsent, ...copies]);
   });
   const told = [...failures].filter(([, error]) => !isTransient(error));
-  // What has failed on this device says nothing about the server.
+  // Errors that are no `MailError` come from this device, not from the server: those changes are still to be sent.
   const refused = told.filter(([, error]) => error instanceof MailError);
   dataBase.forgetUnsentFlags(dataBase.getUnsentFlagsOf(refused.map(([id]) => id)));
   return [...new Set(told.map(([, error]) => error))];

@@ -12,10 +12,13 @@ import { appendLetter } from './appendLetter';
 import { expectSource, fetchSources, makeLocalOnly } from './makeLocalOnly';
 import { excludeMovedLetters } from './excludeMovedLetters';
 
-/** What came of each letter, in their order. A failure that has kept many from their turn stands in the first alone. */
+/**
+ * Returns a result for each letter, in the order of the ids. An error that several letters share is reported only with the
+ * first.
+ */
 export type PlaceChange = (previewIds: readonly number[]) => Promise<LetterPlaceResult[]>;
 
-/** Takes letters from their servers: their only copy is here from now on. */
+/** Deletes letters on their servers, so that their only copy is on this device. */
 export const removeMessagesFromServer: PlaceChange = async (previewIds) => {
   const changing = previewIds.filter((id) => !dataBase.getMessageIsLocal(id) && dataBase.getUidById(id));
   await fetchSources(changing);
@@ -23,7 +26,7 @@ export const removeMessagesFromServer: PlaceChange = async (previewIds) => {
   const failures = await withSessions((sessions) =>
     runBulkAction(sessions, changing, async (places, elsewhere) => {
       await makeLocalOnly(sessions, places);
-      // The server has lost these letters, but the next synchronisation must not take them from here.
+      // These letters are no longer on their server. Without the mark, the next sync would delete them here, too.
       for (const id of await excludeMovedLetters(sessions, elsewhere, movedOn)) {
         await expectSource(id);
         dataBase.setMessageIsLocal(id, true);
@@ -36,7 +39,7 @@ export const removeMessagesFromServer: PlaceChange = async (previewIds) => {
   );
 };
 
-/** Puts letters whose only copy is here back into their folders on the server. */
+/** Uploads letters that exist only on this device to their folders on the server. */
 export const appendMessagesToServer: PlaceChange = async (previewIds) => {
   const changing = previewIds.filter((id) => dataBase.getMessageIsLocal(id));
   const failures = await withSessions((sessions) =>
@@ -44,7 +47,7 @@ export const appendMessagesToServer: PlaceChange = async (previewIds) => {
       sessions,
       changing,
       async (_, [id]) => {
-        // Another call has put the letter back already.
+        // Another call has already uploaded the letter.
         if (!id) return;
         const folderId = dataBase.getMessagePreviewInfoById(id)?.folderId;
         const folder = folderId ? serverFolder(folderId) : undefined;
@@ -88,7 +91,7 @@ function resultsOf(
   });
 }
 
-/** The same with all letters of conversations. */
+/** Runs `change` on all letters of conversations. */
 export async function changeThreads(
   change: PlaceChange,
   threadIds: readonly number[],

@@ -9,15 +9,15 @@ import { certStore, dataBase } from '../../singletons';
 
 export type Signers = Pick<ParsedMessage, 'signerCertificate' | 'cosignerCertificates' | 'signerIssuers'>;
 
-/** What the store says of a letter's signer; nothing where it has none that can be read. */
+/** Returns the stored signer of a letter, or undefined if there is none. */
 export function storedSigner(previewId: number): LetterSigner | undefined {
   const [stored] = dataBase.getSigners([previewId]);
   return stored && (JSON.parse(stored.signerCert) as LetterSigner);
 }
 
 /**
- * Who has signed a letter, and whether their certificates can be trusted for that; nothing where one cannot be read. `before` is
- * what an earlier check has said: the letter was there then, and its signature stays good when a certificate expires.
+ * Returns who signed a letter and whether the certificates are trusted, or undefined if one cannot be read. `before` is the
+ * result of an earlier check: certificates that were valid then stay so when they expire.
  */
 export async function signerOf(
   { signerCertificate, cosignerCertificates = [], signerIssuers: issuers }: Signers,
@@ -47,14 +47,14 @@ export async function signerOf(
   }
 }
 
-/** An authority that is out of reach for a while takes nothing back of what is known. */
+/** Whether the new verdict is worse than the stored one only because a CA cannot be reached: then the stored one is kept. */
 function isSilentOnly(previewId: number, signer: LetterSigner): boolean {
   if (!signer.isUnanswered || !doubtedSigner(signer)?.isUnproven) return false;
   const known = storedSigner(previewId);
   return known !== undefined && !doubtedSigner(known);
 }
 
-/** Keeps the signer with the letter, for lists and the next check. False when the store refuses it. */
+/** Stores the signer with the letter, for lists and the next check. Returns false if that fails. */
 export function saveSigner(previewId: number, signer: LetterSigner | undefined): boolean {
   if (!signer) return true;
   try {

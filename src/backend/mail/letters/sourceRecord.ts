@@ -1,5 +1,5 @@
 import type { LetterSource } from '../../../../platform/mail/mime/LetterSource';
 
-/** A letter as the store takes it. */
+/** Converts the source of a letter to the form that the store takes. */
 export const sourceRecord = (letter: LetterSource): { content: Uint8Array; file?: string } =>
   'file' in letter ? { content: new Uint8Array(), file: letter.file } : { content: letter.content };

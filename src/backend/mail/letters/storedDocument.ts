@@ -6,8 +6,8 @@ import { dataBase } from '../../singletons';
 import { findDocument } from './writeAttachmentFiles';
 
 /**
- * The document of a detached signature that the store holds as an attachment: the one that its letter brought along. What lies beside
- * it under its name may be another one, or have come with another letter.
+ * For a detached signature that came with a letter, returns the document that came with the same letter. Another file beside the
+ * signature may have the matching name, but come from another letter.
  */
 export async function storedDocumentOf(signature: string): Promise<string | undefined> {
   const letter = hasSignatureExtension(signature) && dataBase.findAttachmentByPath(signature);

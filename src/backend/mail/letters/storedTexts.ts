@@ -1,17 +1,17 @@
 import type { ParsedMessage } from '../../../../platform/mail/parseMessage';
 import { dataBase } from '../../singletons';
 
-/** Stands in place of a text that is not to be had, or not to be kept. */
+/** Replaces the text of an encrypted letter that cannot be decrypted, or whose text must not be stored. */
 export const ENCRYPTED_TEXT = 'Сообщение зашифровано';
 
 export interface StoredTexts {
   readonly plainText: string;
   readonly htmlBody: string;
-  /** The letter came encrypted, and these are its own texts all the same. */
+  /** True if the letter is encrypted and these are its decrypted texts. */
   readonly isDecrypted: boolean;
 }
 
-/** What of a letter's text the store keeps: that of an encrypted letter only when its account wants it so. */
+/** Returns the texts of a letter as they are stored. Decrypted text is stored only if the settings of the account allow it. */
 export function storedTexts(letter: ParsedMessage, accountId: number): StoredTexts {
   const { isEncrypted, decryptResult, PlainTextRendering: plainText, HtmlRendering: htmlBody } = letter;
   const isDecrypted = isEncrypted && decryptResult && dataBase.getSaveDecryptContent(accountId);

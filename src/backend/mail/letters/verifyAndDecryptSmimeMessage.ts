@@ -20,8 +20,8 @@ export const CHECKING = {
 };
 
 /**
- * Checks the signature of a stored letter again, and opens it with the keys that are there by now. `content` is the text that
- * the user sees: when the letter says something else, that comes back, as the signature covers nothing but the letter.
+ * Checks the signature of a stored letter again, and decrypts it if its key is now available. `content` is the text that the
+ * user sees. If the letter has another one, the result contains that, because the signature covers only the letter.
  */
 export async function verifyAndDecryptSmimeMessage({
   id,

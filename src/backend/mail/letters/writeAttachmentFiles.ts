@@ -5,22 +5,21 @@ import { isSignatureOfOther } from '../../crypto/detachedContent';
 import { cleanFileName, writeAllOrNone, withoutDirectionMarks } from '../../files';
 
 export interface AttachmentToWrite {
-  /** As the letter says. */
+  /** The name in the letter, which may be unsafe as a file name. */
   readonly filename?: string | null;
-  /** The letter that it came with. */
   readonly previewId?: number;
   readonly body: { readonly file: string } | { readonly content: Uint8Array };
 }
 
-/** One plain name, whatever the letter says. A dot at its beginning would hide the file. */
+/** Returns a safe file name without a path. Leading dots are removed, as they would hide the file. */
 export function fileNameOf({ filename }: Pick<AttachmentToWrite, 'filename'>): string {
   const name = withoutDirectionMarks(filename ?? '').replace(/^[\s.]+/, '');
   return name ? cleanFileName(name) : 'Вложение';
 }
 
 /**
- * Writes attachments into a folder under free names, and gives their paths: all of them, or none. There each detached signature lies
- * beside the document that it was made for, also when several have one name.
+ * Writes all attachments into a folder under free names, or none of them, and returns the paths. Each detached signature gets a
+ * name that matches its document, even if several documents have the same name.
  */
 export function writeAttachmentFiles(
   folder: string,
@@ -45,7 +44,10 @@ interface Placed {
   readonly part: string;
 }
 
-/** Puts those that belong together into one imagined folder, and no two of one name. */
+/**
+ * Returns a virtual path for each attachment, from which `writeAllOrNone` derives the file names. A signature gets the same
+ * virtual folder as its document, and names in a folder are unique.
+ */
 async function pairUp(
   attachments: readonly AttachmentToWrite[],
   parts: readonly string[],
@@ -55,7 +57,7 @@ async function pairUp(
   const all = attachments.map((attachment, index) => ({
     ...{ index, name: fileNameOf(attachment), letter: String(attachment.previewId) },
   }));
-  // A document has a shorter name than its signature.
+  // Shortest names first, because each document must be placed before its signatures: `a.pdf` before `a.pdf.sig`.
   for (const { index, name, letter } of all.toSorted((one, other) => one.name.length - other.name.length)) {
     const part = parts[index]!;
     const keyOf = (wanted: string) => join(letter, wanted.normalize());
@@ -73,10 +75,13 @@ async function pairUp(
   return places;
 }
 
-/** Each check reads a document. */
+/** Limits the documents that are read to find the one of a signature. */
 const MOST_CHECKS = 20;
 
-/** What a signature was made for: in most letters the n-th one for the n-th document. A broken one stays with the first. */
+/**
+ * Returns the document that a signature was made for, or the first one if it fits none. In most letters the signatures are in
+ * the order of their documents, so the one at `place` is tried first.
+ */
 export async function findDocument<Document>(
   documents: readonly Document[],
   place: number,

@@ -12,12 +12,12 @@ import { alike, withAttachmentsOf } from './reloadAttachments';
 import { type AttachmentToWrite, writeAttachmentFiles } from './writeAttachmentFiles';
 
 type Wanted = AttachmentsOrder['attachedFiles'][number];
-/** What is in an attachment; nothing when it is not to be had. */
+/** The content of an attachment, or undefined if it cannot be read. */
 type Body = AttachmentToWrite['body'] | undefined;
 
 /**
- * Writes attachments, or an archive of them, under free names into a folder; gives the paths. The contents of those of a stored
- * letter are copied from where they lie: they may be larger than the memory should be.
+ * Writes attachments, or a ZIP file of them, into a folder under free names and returns the paths. Attachments of stored
+ * letters may be too large for memory, so they are copied from file to file.
  */
 export async function writeAttachments({
   attachedFiles,
@@ -26,20 +26,21 @@ export async function writeAttachments({
 }: AttachmentsOrder): Promise<string[]> {
   const write = (bodies: readonly Body[]): Promise<string[]> => {
     const files = bodies.map((body, index) => {
-      // An empty file in its place would look like the real one.
+      // Never write an empty file instead: it would look like the real attachment.
       if (!body) throw new Error(whyLacking(attachedFiles[index]!));
       return { ...attachedFiles[index]!, body };
     });
     return isArchive ? writeArchive(join(folder, 'files.zip'), files) : writeAttachmentFiles(folder, files);
   };
-  // Looked up first: attachments have other ids while they are taken out of their letter again. Once for all files of a letter.
+  // Read the lists before `withAttachmentsOf`, which stores attachments again: for a while they have other ids.
   const letters = new Set(attachedFiles.map(({ previewId = 0 }) => previewId));
   const lists = new Map(Array.from(letters, (letter) => [letter, listOf(letter)]));
   const listed = ({ previewId = 0 }: Wanted) => lists.get(previewId)!;
   const places = attachedFiles.map((wanted) => placeAmongAlike(wanted, listed(wanted)));
   const placed = <One>(found: readonly One[], wanted: Wanted, index: number): One | undefined => {
     if (places[index]! >= 0) return found[places[index]!];
-    // The store has lost them, or is just storing them anew: their order tells when all are wanted.
+    // The store does not know the attachment, or is just storing it again. If all attachments with this name and size are
+    // wanted, their order tells which one it is.
     const all = alike(
       attachedFiles.filter(({ previewId }) => previewId === wanted.previewId),
       wanted,
@@ -57,7 +58,8 @@ export async function writeAttachments({
           const take = (wanted: Wanted, index: number): Body =>
             wanted.previewId === letter ? placed(alike(found, wanted), wanted, index) : undefined;
           return writeWith(
-            // Their stored files have just been written anew: that of one may be under another's name.
+            // Prefer the attachments from the letter: `withAttachmentsOf` has rewritten the stored files, so a path in `known`
+            // may now belong to another attachment.
             attachedFiles.map((wanted, index) => take(wanted, index) ?? known[index]),
             others,
           );
@@ -65,7 +67,7 @@ export async function writeAttachments({
   return writeWith(bodies, [...lacking]);
 }
 
-/** What was encrypted is in its letter alone: without the key it is out of reach, though the text can still be read. */
+/** Attachments of encrypted letters are not stored. Without the key they cannot be read, even if the text of the letter can. */
 const whyLacking = ({ previewId = 0 }: Wanted): string =>
   dataBase.getPreviewById(previewId)?.isEncrypted
     ? 'Не удалось расшифровать письмо с вложением. Возможно, его ключ удалён'
@@ -85,7 +87,7 @@ const writeArchive = (path: string, files: readonly AttachmentToWrite[]): Promis
     return [await fillUnsignedFile(path, write)];
   });
 
-/** What the caller has brought along, or the store has at hand. */
+/** Returns the content that the caller has sent or the store has, or undefined if the letter must be read for it. */
 async function storedBody({ id, content, size }: Wanted, listed: readonly ListedAttachment[]): Promise<Body> {
   if (content) return { content: Buffer.from(content, 'base64') };
   const row = listed.find((one) => one.id === id);
@@ -99,6 +101,6 @@ async function storedBody({ id, content, size }: Wanted, listed: readonly Listed
 const listOf = (previewId: number): readonly ListedAttachment[] =>
   previewId ? dataBase.getAttachesInfo(previewId) : [];
 
-/** Of several with one name and size, which is meant; -1 when the store does not know it. */
+/** Returns the position among the attachments with the same name and size, or -1 if the store does not know the attachment. */
 const placeAmongAlike = (wanted: Wanted, listed: readonly ListedAttachment[]): number =>
   alike(listed, wanted).findIndex(({ id }) => id === wanted.id);

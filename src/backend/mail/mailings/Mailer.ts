@@ -11,24 +11,24 @@ import { SETTLING_MS } from './watchedFiles';
 
 const keyOf = ({ idMailing, text }: MailingFailure): string => `${idMailing} ${text}`;
 
-/** Of the time between two passes: so long one waits for its folders before the next may begin. */
-const PATIENCE = 1 / 20;
+/** How long a pass waits for its runs, as a share of the time between two passes. Slower runs continue in the background. */
+const MAX_WAIT_SHARE = 1 / 20;
 
 /**
- * Sends the files of watched folders again and again, each folder by itself: one that lies on a silent network drive, or has
- * thousands of files, keeps no other waiting.
+ * Periodically sends the files of watched folders. Each folder has its own run, so that an unresponsive network drive or a folder
+ * with thousands of files does not delay the others.
  */
 export class Mailer extends Autosynchronizer {
-  /** What is under way; a pass begins nothing of it anew. */
+  /** Unfinished runs by folder, and the database cleanup with an empty key. A pass does not start them again. */
   private readonly runs = new Map<string, Promise<void>>();
   private readonly memory = new MailingMemory();
-  /** What the newest run of each folder has failed with. */
+  /** Failures that the last run of each folder has reported, as returned by `keyOf`. */
   private readonly told = new Map<string, ReadonlySet<string>>();
-  /** The last failure of a whole run, in the pass before and in this one. */
+  /** Text of the last unexpected error in the previous pass and in this one. */
   private failures: { readonly before?: string; now?: string } = {};
   private readonly end = new AbortController();
 
-  /** In milliseconds. */
+  /** `syncGap` and `startupSyncDelay` are in milliseconds. */
   constructor(
     syncGap: number,
     startupSyncDelay: number,
@@ -40,9 +40,9 @@ export class Mailer extends Autosynchronizer {
       this.tellOfWaiting();
       const sender = new AutomaticSender();
       const mail = (folder: string) => this.once(folder, () => this.mailFolder(folder, sender));
-      await waitAtMost(syncGap * PATIENCE, Promise.all([...foldersToMail()].map(mail)));
+      await waitAtMost(syncGap * MAX_WAIT_SHARE, Promise.all([...foldersToMail()].map(mail)));
       const clean = this.once('', () => dataBase.cleanResolvedMailingFileErrors());
-      await waitAtMost(syncGap * PATIENCE, clean);
+      await waitAtMost(syncGap * MAX_WAIT_SHARE, clean);
     };
   }
 
@@ -55,7 +55,10 @@ export class Mailer extends Autosynchronizer {
     await run;
   }
 
-  /** Tells what a run fails with, unless the run before has failed with the same: a folder may be away for days. */
+  /**
+   * Returns a function that reports the failures of a run. It skips those of the previous run, as a folder may be unreachable for
+   * days.
+   */
   private tellingNews(key: string): (record: MailingFailure) => void {
     const [before, now] = [this.told.get(key), new Set<string>()];
     this.told.set(key, now);
@@ -86,12 +89,12 @@ export class Mailer extends Autosynchronizer {
     const title = 'Не удалось выполнить рассылки';
     const failed = report(error, { ...MAILING, title, functionName: 'Automailer.syncCallbackAsync error' });
     this.failures.now = failed.text;
-    // A disk may be full for days.
+    // Show a lasting problem, such as a full disk, only once.
     if (failed.text !== this.failures.before)
       sendMessageToRenderer('routeErrors', { route: '/mail', errors: [failed] });
   }
 
-  /** There may be thousands of files still to be sent. */
+  /** Waits only for the files that are being sent, as thousands of others may still be waiting. */
   override async Shutdown(): Promise<void> {
     this.memory.isStopped = true;
     this.end.abort();
@@ -99,7 +102,7 @@ export class Mailer extends Autosynchronizer {
   }
 }
 
-/** The end of the program is not to wait for it. */
+/** Waits for `SETTLING_MS`, or until the program ends. */
 const settled = (signal: AbortSignal): Promise<void> =>
   delay(SETTLING_MS, undefined, { signal }).catch(() => undefined);
 

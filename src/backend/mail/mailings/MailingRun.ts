@@ -22,42 +22,47 @@ export interface MailingFailure extends ErrorMsg {
 
 const activeMailings = (): MailingSettings[] => Object.values(dataBase.getActiveMailingSettings()).flat();
 
-/** As files in it name it, however the user has written it. */
-const plain = (folder: string): string => dirname(join(folder, 'file'));
+/** Normalizes the path of a folder, so that it equals the `dirname` of its files. */
+const normalizedFolder = (folder: string): string => dirname(join(folder, 'file'));
 
-/** Watched folders, and those where a killed process has left a file. */
+/** Returns the watched folders, and folders with files whose mailing was interrupted. */
 export const foldersToMail = (): ReadonlySet<string> =>
   new Set([
     ...dataBase.getMailingsUnderWay().map(({ path }) => dirname(path)),
-    ...activeMailings().flatMap(({ foldersPaths }) => foldersPaths.map(({ value }) => plain(value))),
+    ...activeMailings().flatMap(({ foldersPaths }) =>
+      foldersPaths.map(({ value }) => normalizedFolder(value)),
+    ),
   ]);
 
-/** What the runs have to know of one another, for as long as the process lives. */
+/** State that the runs of all folders share. It is lost when the process ends. */
 export class MailingMemory {
-  /** Whether letters have gone out, by Message-ID, for as long as the store has not taken it in. */
+  /** Whether a letter was sent, by Message-ID. Needed until the database has stored the result, which fails on a full disk. */
   readonly outcomes = new Map<string, boolean>();
-  /** How often in a row a server could not be reached for a file, or has put it off; and not be reached for any of a folder. */
+  /**
+   * Number of consecutive delays by the mail server: for each file, and for each account and folder if the server was
+   * unreachable.
+   */
   readonly delays = new Map<string, number>();
-  /** How often each file was tried that is still there. */
+  /** Number of attempts for each file that is still in its folder. */
   readonly tries = new Map<string, number>();
-  /** Each run finishes the file in hand and begins no other. */
+  /** If true, each run finishes its current file and starts no other. */
   isStopped = false;
 }
 
-/** Another one may come under its name: a report may be written anew each day. */
+/** Contains the modification time, because a new file may have the same name, such as a daily report. */
 const keyOf = ({ path, modified }: Pick<WatchedFile, 'path' | 'modified'>): string => `${modified} ${path}`;
-const keyOfAll = ({ path, accountId }: MailingUnderWay): string => `${accountId} ${dirname(path)}`;
+const keyOfFolder = ({ path, accountId }: MailingUnderWay): string => `${accountId} ${dirname(path)}`;
 
-/** A server that puts off letters of strangers takes them the next time: that is not worth a word. */
+/** Delays are reported only the second time, because servers with greylisting always delay the first attempt. */
 const DELAYS_UNTIL_TOLD = 2;
 
 /**
- * Mails the files of one watched folder, for all mailings that it has. There may be thousands: each is told of at once. What fails
- * stops nothing else.
+ * Sends the files of one watched folder, for all mailings that watch it. Failures are reported at once and do not stop the other
+ * files.
  */
 export class MailingRun {
   readonly results: MailOperationResult[] = [];
-  /** `finishInterruptedAction` waits until somebody who writes a file has had the time to go on. */
+  /** `settle` waits long enough for other programs to finish writing new files. */
   constructor(
     private readonly folder: string,
     private readonly sender: AutomaticSender,
@@ -80,14 +85,14 @@ export class MailingRun {
     });
   }
 
-  /** Whichever sends a file takes it away: the recipients of the other never get it. */
+  /** Warns that two mailings watch the folder. Each file is removed after it was sent, so the other mailing never sends it. */
   private tellOfRival({ id, name }: MailingSettings, first: MailingSettings): void {
     const text = `Каждый файл из папки ${this.folder} отправляет только одна из них – "${first.name}" или "${name}". Чтобы его получали все, укажите всех получателей в одной рассылке`;
     this.fail(id, 'Папка для сканирования указана в двух рассылках', text);
   }
 
   private isWatchedBy({ foldersPaths }: MailingSettings): boolean {
-    return foldersPaths.some(({ value }) => plain(value) === this.folder);
+    return foldersPaths.some(({ value }) => normalizedFolder(value) === this.folder);
   }
 
   private async attempt(idMailing: string, work: () => Promise<void>): Promise<void> {
@@ -124,17 +129,17 @@ export class MailingRun {
   ): Promise<void> {
     const { tries } = this.memory;
     const triesOf = (file: WatchedFile) => tries.get(keyOf(file)) ?? 0;
-    // One may be too large for the disk, or silence its server each time: it keeps the others waiting no more than once.
+    // Files with fewer attempts go first, so that a file that always fails delays the others only once.
     for (const file of files.toSorted((one, other) => triesOf(one) - triesOf(other))) {
-      // Files that nobody has tried to send are left alone until the server can be reached.
+      // If the server is unreachable, the remaining files wait for the next pass.
       if (this.memory.isStopped || this.sender.isUnreachable(accountId)) return;
-      // The user may have stopped the mailing since, or have written to the wrong people.
+      // Read the settings again: the user may have stopped the mailing or corrected its recipients.
       const mailing = dataBase.getActiveMailingSettings()[accountId]?.find(({ id }) => id === idMailing);
       if (!mailing || !this.isWatchedBy(mailing)) return;
       const { path } = file;
       if (dataBase.isfileRegisteredAsMailingFileError(path, file) || dataBase.isMailingUnderWay(path))
         continue;
-      // The letters before it may have taken hours.
+      // Sending the previous files may have taken hours.
       if (!(await isStillThere(file))) continue;
       tries.set(keyOf(file), triesOf(file) + 1);
       await this.mailFile(accountId, mailing, file);
@@ -159,7 +164,7 @@ export class MailingRun {
     } catch (error) {
       const errors = error as readonly SendError[];
       const isSent = errors.some(({ sent }) => sent);
-      // A full disk would keep the next files from being sent, too.
+      // Stop this mailing, because a full disk or a database error would affect the next files too.
       const ownFailure = notStored[0] ?? (!isSent && errors.find(isDiskFull));
       if (ownFailure) throw ownFailure;
       if (!isSent && obstacleIn(errors) === 'uncertain') return this.leaveUncertain(underWay);
@@ -170,7 +175,10 @@ export class MailingRun {
     return this.finishSent(underWay);
   }
 
-  /** Only a server that will never take the letter decides about its file. Otherwise it is tried again with the next pass. */
+  /**
+   * If the server has refused the letter for good, moves or deletes the file as set in the mailing. Otherwise the next pass
+   * retries it.
+   */
   private async leaveUnsent(file: MailingUnderWay, errors: readonly SendError[]): Promise<void> {
     const { mailing, path } = file;
     const { errorFileActions: action, folderPathForErrors: folder } = mailing;
@@ -197,13 +205,13 @@ export class MailingRun {
 
   private isWorthTelling(file: MailingUnderWay, obstacle: SendObstacle): boolean {
     const { delays } = this.memory;
-    // Each pass tries another file with a server that cannot be reached.
-    const keys = obstacle === 'unreachable' ? [keyOf(file), keyOfAll(file)] : [keyOf(file)];
+    // If the server is unreachable, each pass tries another file, so delays are also counted for the folder.
+    const keys = obstacle === 'unreachable' ? [keyOf(file), keyOfFolder(file)] : [keyOf(file)];
     for (const key of keys) delays.set(key, (delays.get(key) ?? 0) + 1);
     return Math.max(...keys.map((key) => delays.get(key)!)) === DELAYS_UNTIL_TOLD;
   }
 
-  /** It may have been received, so the user has to decide. */
+  /** The letter may have been delivered, so the user has to decide whether to send it again. */
   private leaveUncertain(file: MailingUnderWay): void {
     const text = `Отправка файла "${basename(file.path)}" была прервана: неизвестно, получено ли письмо. Чтобы отправить файл ещё раз, уберите его из папки, а через несколько минут верните.`;
     this.fail(file.mailing.id, 'Ошибка отправки файла', text);
@@ -212,7 +220,7 @@ export class MailingRun {
 
   private async finishSent(file: MailingUnderWay): Promise<void> {
     const { path, mailing } = file;
-    for (const key of [keyOf(file), keyOfAll(file)]) this.memory.delays.delete(key);
+    for (const key of [keyOf(file), keyOfFolder(file)]) this.memory.delays.delete(key);
     this.memory.tries.delete(keyOf(file));
     const addresses = mailing.recipients.map(({ email }) => `\n - ${email}`).join('');
     const text = `Файл "${basename(path)} отправлен${addresses && ` получателям:\n${addresses}`}\n\n`;
@@ -220,12 +228,12 @@ export class MailingRun {
     await this.finish(file, { action: mailing.sentFileActions, folder: mailing.folderPathForProcessed });
   }
 
-  /** Takes the file out of its folder. Where that fails it stays and is not mailed again. */
+  /** Moves or deletes the file. If that fails, the file stays and is not sent again. */
   private async finish(file: MailingUnderWay, { action, folder }: FileAction): Promise<void> {
     const { path, mailing } = file;
     const name = basename(path);
     try {
-      // Another file that has come in its place meanwhile has not been sent.
+      // If another file has replaced this one, it has not been sent and must stay.
       const isSent = () => isStillThere(file);
       if (await isSent())
         await moveOrDeleteMailedFile(path, { action, folder }, mailing, activeMailings(), isSent);
@@ -238,7 +246,9 @@ export class MailingRun {
     this.end(file);
   }
 
-  /** False when that cannot be stored: then the file stays under way, and the next pass finishes it. */
+  /**
+   * Records that the file must not be sent again. Returns false if that fails: then the caller leaves the file to the next pass.
+   */
   private keepFromMailing(file: MailingUnderWay, reason: string): boolean {
     const { path, mailing } = file;
     const refusal = dataBase.registerUndeletedMailingFile(path, reason, mailing, file);
@@ -251,7 +261,7 @@ export class MailingRun {
     this.memory.outcomes.delete(messageId);
   }
 
-  /** Files whose mailing a killed process has left. */
+  /** Handles files whose mailing was interrupted, for example because the process was killed. */
   private async finishInterrupted(): Promise<void> {
     for (const file of dataBase.getMailingsUnderWay().filter(({ path }) => dirname(path) === this.folder))
       await this.attempt(file.mailing.id, async () => {

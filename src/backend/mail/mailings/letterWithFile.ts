@@ -13,7 +13,6 @@ export function replaceConstants(text: string, fileName: string, moment: string)
     .replaceAll('[datetime]', moment);
 }
 
-/** The letter that a mailing sends with a file. */
 export function letterWithFile(
   accountId: number,
   mailing: MailingSettings,
@@ -21,7 +20,7 @@ export function letterWithFile(
 ): AutomaticLetter {
   const account = dataBase.getMailAccount(accountId);
   const signature = dataBase.getMessageSignatureById(accountId, mailing.messageTextSignId)?.signTextHtml;
-  // The mailing's text may hold markup, but its lines are those of a plain text field.
+  // The text may contain HTML, but its line breaks are those of a plain text field.
   const lines = mailing.messageText.replace(/\r?\n/g, '<br />');
   const text = signature ? `<p>${lines}</p><p>${signature}</p>` : lines;
   const moment = timestampOf();

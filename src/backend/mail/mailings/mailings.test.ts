@@ -44,7 +44,7 @@ let anna: Awaited<ReturnType<typeof aSender>>;
 afterAll(closeScripted);
 beforeAll(async () => void (anna = await aSender('anna@office.ru')));
 
-/** Folders of a test: "new" is watched. */
+/** Parent of the folders of a test, of which "new" is watched. */
 let root: string;
 const at = (...path: string[]): string => join(root, ...path);
 const put = (name: string, content = name, folder = 'new') => {
@@ -114,7 +114,7 @@ it('sends each file of a watched folder once, and takes it away', async () => {
   expect(tell.mock.calls.map(([line]) => line)).toMatchObject([
     { title: 'Отправлены файлы', text: 'Файл "<i>акт.pdf отправлен получателям:\n\n - boris@office.ru\n\n' },
   ]);
-  // More may follow when the server gets the copy of the letter.
+  // There may be more messages when the server gets the copy of the letter.
   expect(pushed[0]).toMatchObject(['autoSyncMail', { data: [{ status: true }] }]);
 });
 
@@ -253,7 +253,7 @@ describe('a file whose letter has gone out', () => {
       ...(what === 'would come back' && { folderPathForProcessed: at('new', '.') }),
     });
     put('a');
-    // What the store cannot take in is remembered.
+    // If the database cannot store the failure, it is kept in memory.
     vi.spyOn(dataBase, 'registerUndeletedMailingFile').mockReturnValueOnce({ title: 'Диск полон' });
     const mailer = aMailer();
     for (let pass = 0; pass < 3; pass++) await mailer.performSync();
@@ -278,7 +278,7 @@ describe('a file whose letter has gone out', () => {
     put('a');
     await aMailer().performSync();
     renameSync(at('new'), at('drive'));
-    // What the system has in its place.
+    // The empty folder that the system shows for an unmounted drive.
     mkdirSync(at('new'));
     await aMailer().performSync();
     rmdirSync(at('new'));
@@ -446,7 +446,7 @@ describe('a process that is killed', () => {
     expect(service.smtp.letters).toHaveLength(letters);
     expect(readdirSync(at('new'))).toEqual(left);
     expect(failures()).toHaveLength(left.length);
-    // Another file of the same name is not taken for it.
+    // Another file of the same name must still be sent.
     renameSync(at(left.length > 0 ? 'new' : 'done', 'a'), at('a'));
     await mailer.performSync();
     put('a', 'another');

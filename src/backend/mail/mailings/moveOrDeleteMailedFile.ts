@@ -3,16 +3,16 @@ import type { MailingSettings } from '../../../types/mailRules';
 import { isSignatureOfOther } from '../../crypto/detachedContent';
 import { moveFilePromise, resolveFileNames, removeFile } from '../../files';
 
-/** What is done with a file once its letter has gone out, or has not. */
+/** What to do with a file after its letter was sent or refused. */
 export interface FileAction {
   readonly action: MailingSettings['sentFileActions' | 'errorFileActions'];
-  /** Where "move" takes it. */
+  /** Target folder of "move". */
   readonly folder: string;
 }
 
 /**
- * Takes a file out of the folders that its mailing watches: there it would be mailed again. Another one that has come in its place
- * meanwhile stays.
+ * Moves or deletes a file, so that its mailing does not send it again. If another file has replaced it (`isStillThere`), that one
+ * is not moved.
  */
 export async function moveOrDeleteMailedFile(
   path: string,
@@ -30,13 +30,13 @@ export async function moveOrDeleteMailedFile(
   const others = active.filter(({ id }) => id !== mailing.id);
   if (await leadsBack(folder, mailing, others))
     throw new Error('Ошибка настроек - файл перемещается в папку, из которой файлы отправляются.');
-  // Documents and their signatures come one by one, and numbers of their own would part them.
+  // Documents and their signatures are sent one by one. `resolveFileNames` keeps their names matching.
   const [name] = await resolveFileNames([path], folder, isSignatureOfOther);
-  // A large document may have been read for that.
+  // `resolveFileNames` may have taken long to read a large document, so check the file again.
   if (await isStillThere()) await moveFilePromise(path, folder, name);
 }
 
-/** Whether the mailing finds again what is put into the folder, be it after other mailings have passed it on. */
+/** Whether a file moved to `folder` would be sent again by `mailing`, possibly after other mailings have moved it on. */
 async function leadsBack(
   folder: string,
   mailing: MailingSettings,
@@ -58,7 +58,7 @@ async function isWatched(folder: string, { foldersPaths }: MailingSettings): Pro
 }
 
 async function isSameFolder(first: string, second: string): Promise<boolean> {
-  // Numbers of Windows are too long for a plain number: folders side by side would count as one.
+  // Windows file ids exceed `MAX_SAFE_INTEGER`: as plain numbers, those of different folders could be equal.
   const [one, other] = await Promise.all(
     [first, second].map((path) => stat(path, { bigint: true }).catch(() => undefined)),
   );

@@ -11,19 +11,22 @@ export interface WatchedFile {
   readonly name: string;
   /** In bytes. */
   readonly size: number;
-  /** In milliseconds. */
+  /** Modification time, in ms since 1970. */
   readonly modified: number;
 }
 
 /**
- * What systems put into folders by themselves, programs beside a document that is open, and browsers while they download. Hidden
- * files are no document either: programs that copy begin with one, and leave it when they are cut off.
+ * Files that are never sent: system files, lock files of open documents, and unfinished downloads. Also hidden files, because
+ * some programs copy into a hidden file first and leave it behind if they are interrupted.
  */
-const NOT_MEANT =
+const IGNORED =
   /^(\..*|Thumbs\.db|desktop\.ini|~\$.*)$|\.(crdownload|download|filepart|part|partial|temp|tmp)$/is;
 
-/** Nothing for what is no file, or has gone. A link is none: what it points to is nobody's to send, such as the program's keys. */
-async function lookAt(path: string): Promise<WatchedFile | undefined> {
+/**
+ * Returns undefined if there is no regular file. Links are not followed, because they may lead to secrets, such as the program's
+ * keys.
+ */
+async function statFile(path: string): Promise<WatchedFile | undefined> {
   try {
     const found = await lstat(path);
     return found.isFile()
@@ -40,12 +43,9 @@ type Seen = Pick<WatchedFile, 'path' | 'size' | 'modified'>;
 const isSame = (seen: Seen, now?: WatchedFile): boolean =>
   seen.size === now?.size && seen.modified === now.modified;
 
-/**
- * False when the file has gone, or was written anew since it was seen. Fails when its folder is away, as those of a network
- * are at times: then nobody knows.
- */
+/** Returns false if the file is deleted or has changed. Rejects if its drive is not connected, because then this is unknown. */
 export async function isStillThere(seen: Seen): Promise<boolean> {
-  const now = await lookAt(seen.path);
+  const now = await statFile(seen.path);
   const folder = dirname(seen.path);
   if (!now && (await dataBase.isDriveAway(folder))) throw new Error(`Диск с папкой ${folder} не подключён`);
   return isSame(seen, now);
@@ -53,23 +53,23 @@ export async function isStillThere(seen: Seen): Promise<boolean> {
 
 interface Listed {
   readonly files: readonly WatchedFile[];
-  /** Why others cannot be sent: they are links, or the disk does not read them, or their names are not in UTF-8. */
+  /** Why the other files cannot be sent: they are links, they cannot be read, or their names are not in UTF-8. */
   readonly obstacles: readonly string[];
 }
 
 export async function listFiles(folder: string): Promise<Listed> {
   const [files, obstacles]: [WatchedFile[], string[]] = [[], []];
   for (const name of await readdir(folder)) {
-    if (NOT_MEANT.test(name)) continue;
+    if (IGNORED.test(name)) continue;
     try {
-      const file = await lookAt(join(folder, name));
+      const file = await statFile(join(folder, name));
       if (file) files.push(file);
       else if (name.includes('\ufffd'))
         throw new Error('его имя записано в другой кодировке, переименуйте его');
       else if (await isLinkToFile(join(folder, name)))
         throw new Error('это ссылка на файл в другом месте, скопируйте в папку сам файл');
     } catch (error) {
-      // When the folder itself cannot be read, that is told once, not for each of its files.
+      // If the folder itself cannot be read, reject once instead of reporting each file.
       await stat(`${folder}/.`);
       obstacles.push(`Файл "${name}" не отправлен: ${messageOf(error)}`);
     }
@@ -77,7 +77,7 @@ export async function listFiles(folder: string): Promise<Listed> {
   return { files, obstacles };
 }
 
-/** Links to folders are no more than folders. */
+/** Returns false for links to folders, which are ignored like folders. */
 async function isLinkToFile(path: string): Promise<boolean> {
   const isLink = await lstat(path).then(
     (found) => found.isSymbolicLink(),
@@ -86,19 +86,19 @@ async function isLinkToFile(path: string): Promise<boolean> {
   return isLink && !(await stat(path).catch(() => undefined))?.isDirectory();
 }
 
-/** Somebody who writes a file may pause for so long: a scanner does so between two pages. */
+/** How long a program may pause while it writes a file. A scanner pauses between two pages. */
 export const SETTLING_MS = 60_000;
 
 /**
- * Network folders have clocks of their own, which may be late, and some tell the time of another zone. So the date of a file says
- * that it is complete only when it lies further back.
+ * Network drives may have a slow clock or report times of another time zone. So only an older modification time proves that a
+ * file is complete.
  */
 const CLOCKS_DIFFER_MS = ONE_DAY;
 
-/** Whether somebody may still be writing the file. */
+/** Whether a program may still be writing the file. */
 export const isFresh = ({ modified }: WatchedFile): boolean => isRecent(modified, CLOCKS_DIFFER_MS);
 
-/** Those of the files that are as they were seen. */
+/** Returns the files that have not changed since they were listed. */
 export async function unchanged(
   folder: string,
   files: readonly WatchedFile[],

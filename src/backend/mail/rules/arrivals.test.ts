@@ -18,7 +18,7 @@ const forward = { autoForward: true, autoForwardRecipients: [{ email: 'vera@offi
 const subjectsIn = async (folder: string) =>
   (await inFolder(anna, folder)).stored.map(({ subject }) => subject);
 
-/** What another program does with a letter, and what comes of it here. */
+/** Moves a letter as another mail program does, then syncs. */
 async function moveOnPhone(subject: string, from: string, to: string): Promise<void> {
   const { UID } = (await inFolder(anna, from)).stored.find((letter) => letter.subject === subject)!;
   await anna.session.moveMessagesAsync(from, UID!, to);
@@ -42,7 +42,7 @@ it('takes no letter for new that was only put elsewhere, or that its server has 
   expect(await subjectsIn('Archive')).toContain('Filed');
   expect(await subjectsIn('INBOX')).toContain('Renumbered');
 
-  // Where a rule has put a letter it stays no longer than the user wants.
+  // The user can move a letter back that a rule has moved.
   await write(toAnna, 'Misjudged');
   await synchronize();
   expect(await subjectsIn('Trash')).toEqual(['Misjudged']);

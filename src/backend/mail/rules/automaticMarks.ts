@@ -3,13 +3,13 @@ import { wholeOf } from '../../../../platform/mail/mime/LetterSource';
 import { letterSource } from '../letters/letterSource';
 import { throwIfServerUnreachable } from './throwIfServerUnreachable';
 
-/** What a letter says of who has sent it (RFC 3834), and when. */
+/** What the headers of a letter say about its sender (RFC 3834) and date. */
 export interface AutomaticMarks {
-  /** A machine has: to answer it, or to pass it on, could go on for ever. */
+  /** True if a program has sent the letter. Answering or forwarding it could start an endless loop. */
   readonly isAutomatic: boolean;
-  /** It went to many, or nobody waits for an answer. */
+  /** True for mailing lists, bulk mail and letters with an empty return path. Rules do not answer them. */
   readonly isBulk: boolean;
-  /** As it stands there; empty when it does not say. */
+  /** The Date header, unchanged; empty if there is none. */
   readonly date: string;
 }
 

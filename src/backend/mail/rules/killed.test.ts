@@ -11,7 +11,7 @@ import { dataBase } from '../../singletons';
 import { changeAccount, inFolder } from '../sending/senders.fixture';
 import { aRule, useRules, withFiles } from './rules.fixture';
 
-/** More for a thorough trial: RULE_KILLS=50 npx vitest run rules/killed */
+/** For a thorough test: RULE_KILLS=50 npx vitest run rules/killed */
 const KILLS = Number(process.env.RULE_KILLS ?? 3);
 
 const { service, people, setRules, write, synchronize, sent } = useRules([]);

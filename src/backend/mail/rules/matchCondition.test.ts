@@ -48,7 +48,7 @@ it.each<Case>([
   ['attachment', 'contain', 'АКТ', false],
   ['attachment', '!=', 'акт.pdf', false],
   ['attachment', 'not contain', 'x', false, { attachmentNames: [] }],
-  // Chosen in Moscow: 1, 2 and 3 May.
+  // Midnight in Moscow on 1, 2 and 3 May.
   ['date', '>', '2026-04-30T21:00:00.000Z', true],
   ['date', '>', '2026-05-01T21:00:00.000Z', false],
   ['date', '<', '2026-05-02T21:00:00.000Z', true],

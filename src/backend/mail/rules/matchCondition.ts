@@ -4,19 +4,19 @@ import { assertNever } from '../../../shared/assertNever';
 import type { RuleCondition } from '../../../types/mailRules';
 import type { StoredPreview } from '../../../types/messagePreview';
 
-/** What conditions ask of a letter. */
+/** The properties of a letter that rule conditions can check. */
 export interface MatchedLetter extends Pick<
   StoredPreview,
   'from' | 'to' | 'subject' | 'plainText' | 'date' | 'isSigned' | 'isEncrypted' | 'containAttachments'
 > {
-  /** Of its source, in bytes; 0 when there is none. */
+  /** Length of the source in bytes; 0 if it is missing or not needed. */
   readonly size: number;
   readonly attachmentNames: readonly string[];
 }
 
 const BYTES_IN_MB = 1 << 20;
 
-/** What is no condition yet holds for no letter; "allIncoming" neither: whoever honours it asks `isForAll`. */
+/** Returns false for "default" (no condition chosen yet), and for "allIncoming", which callers check with `isForAll`. */
 export function matchCondition(condition: RuleCondition, letter: MatchedLetter): boolean {
   const { type, value = '', matchSeverity: operator = 'contain' } = condition;
   const { attachmentNames: names } = letter;
@@ -86,7 +86,7 @@ const matchText = (
 
 const capitals = new WeakMap<MatchedLetter, string>();
 
-/** The text of a letter in capitals. To make them takes much longer than to find a word, and each rule asks for them. */
+/** Caches the upper-case text of a letter: each rule needs it, and converting it takes much longer than searching it. */
 function capitalsOf(letter: MatchedLetter): string {
   const text = capitals.get(letter) ?? inCapitals(letter.plainText?.trim() ?? '');
   capitals.set(letter, text);
@@ -99,7 +99,7 @@ function matchAddresses(condition: RuleCondition, text: string): boolean {
   const { type, matchSeverity: operator = 'contain', contacts = [] } = condition;
   const wanted = contacts.map(({ email }) => bareAddress(email));
   const addresses = text.split(', ').map(bareAddress);
-  // Without a contact to compare with, a letter is neither the same nor another.
+  // Without contacts to compare with, neither "==" nor "!=" matches.
   if (wanted.length === 0 && (operator === '==' || operator === '!=')) return false;
   return decide(
     operator,
@@ -108,10 +108,10 @@ function matchAddresses(condition: RuleCondition, text: string): boolean {
   );
 }
 
-/** The day on which a moment falls where the user is: there he has chosen it, and there he sees the dates of letters. */
+/** Returns the start of the day in the local time zone, because the user chooses and reads dates in it. */
 const dayOf = (moment: string | null): number => dayjs(moment).startOf('day').valueOf();
 
-/** False when one of the two is missing. */
+/** Returns false if the letter (0 or NaN) or the condition (NaN) has no value. */
 function compare(left: number, operator: Operator, right: number): boolean {
   if (!left || Number.isNaN(right)) return false;
   if (operator === '>') return left > right;

@@ -9,7 +9,7 @@ import { reasonsOf } from '../sending/AutomaticSender';
 import type { LetterOfAccount } from './ruledLetter';
 import type { RuleFailure } from './ruleFailures';
 
-/** Moves letters as a rule says. Those that have to stay are moved later if the folder exists. */
+/** Moves letters to the folder that a rule names. Letters that could not be moved are retried later if the folder exists. */
 export async function moveToFolder(
   letters: readonly LetterOfAccount[],
   { id: idRule, action }: MailProcessingRule,
@@ -29,7 +29,7 @@ export async function moveToFolder(
   });
 }
 
-/** Moves letters, wherever an earlier rule has put them, to a folder of any account. Fails when one has to stay. */
+/** Moves letters from their current folders to a folder of any account. Rejects if a letter could not be moved. */
 async function moveAll(previewIds: readonly number[], targetFolderId: number): Promise<void> {
   if (!targetFolderId) throw new Error('Папка для сохранения не определена.');
   const places = dataBase.getMessagePlaces(previewIds).values();

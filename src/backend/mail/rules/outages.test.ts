@@ -24,7 +24,7 @@ const { people, service, setRules, write, synchronize, sent } = useRules(pushed)
 let anna: (typeof people)['anna'];
 beforeAll(() => void ({ anna } = people));
 
-/** Some minutes later; savings go by the time since the start, and what is noted in the store by the clock. */
+/** Moves the time ahead. Attachment saves are retried by `performance.now()`, and actions noted in the database by the clock. */
 let ahead = 0;
 const sinceStart = performance.now.bind(performance);
 beforeEach(() => void vi.spyOn(performance, 'now').mockImplementation(() => sinceStart() + ahead));

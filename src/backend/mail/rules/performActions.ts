@@ -11,45 +11,44 @@ import { tellRuleErrors } from './tellRuleErrors';
 import { retryLater, sayingThatItIsTriedAgain, type RuleFailure } from './ruleFailures';
 import { writeLetters } from './writeLetters';
 
-/** A letter that a rule has matched. */
 export interface MatchedByRule extends LetterOfAccount {
-  /** Rules may answer it and pass it on. */
+  /** Whether rules may answer and forward the letter. */
   readonly mayWrite: boolean;
-  /** A process that has ended meanwhile may have done some of it. */
+  /** True if an earlier process has ended while the rules ran: some of their actions may be done. */
   readonly isRepeated: boolean;
 }
 
 interface Performed {
-  /** Those of one cause as one. */
+  /** One record for each cause. */
   readonly errorMsgs: readonly ErrorMsg[];
-  /** Letters to which the rule has not come before the user has switched it off or changed it. */
+  /** Letters that were not processed, because the user has disabled or changed the rule. */
   readonly left: readonly MatchedByRule[];
 }
 
-/** Actions on all letters at once, in the order in which they are done. */
-const TOGETHER = { markAsRead, moveTo: moveToFolder };
+/** Actions that run once for all letters, in this order. */
+const BULK_ACTIONS = { markAsRead, moveTo: moveToFolder };
 
-/** Returns what has failed without a rejection. */
+/** Returns the failures. A rejection counts as one failure. */
 type ActionOnLetter = (
   letter: MatchedByRule,
   rule: MailProcessingRule,
   sender: AutomaticSender,
 ) => Promise<readonly RuleFailure[] | void>;
 
-/** Answers and forwards: what of both has failed is tried again together. */
-const write: ActionOnLetter = async (letter, rule, sender) =>
+/** Answers and forwards a letter. This is one action, because both are retried together. */
+const answerAndForward: ActionOnLetter = async (letter, rule, sender) =>
   letter.mayWrite ? writeLetters(letter, rule, sender) : [];
 
-/** Actions on one letter after another, in their order. The caller of `performActions` does `finishProcessing`. */
-const ONE_BY_ONE: Readonly<
-  Record<Exclude<RuleActionName, keyof typeof TOGETHER | 'finishProcessing'>, ActionOnLetter>
+/** Actions that run for each letter, in this order. The caller of `performActions` handles `finishProcessing`. */
+const LETTER_ACTIONS: Readonly<
+  Record<Exclude<RuleActionName, keyof typeof BULK_ACTIONS | 'finishProcessing'>, ActionOnLetter>
 > = {
-  autoReply: write,
-  autoForward: write,
+  autoReply: answerAndForward,
+  autoForward: answerAndForward,
   saveAttachments: async (letter, rule) => queueAttachmentSave(letter, rule),
 };
 
-/** Does with letters what a rule says. No failure keeps the next action from its turn. */
+/** Runs the actions of a rule on letters. If one action fails, the others still run. */
 export async function performActions(
   letters: readonly MatchedByRule[],
   rule: MailProcessingRule,
@@ -66,9 +65,10 @@ export async function performActions(
     for (const { cause, retry } of failures) causes.add(retry ? sayingThatItIsTriedAgain(cause) : cause);
   };
 
-  for (const [name, work] of getObjectEntries(TOGETHER)) if (action[name]) await attempt(work(letters, rule));
+  for (const [name, work] of getObjectEntries(BULK_ACTIONS))
+    if (action[name]) await attempt(work(letters, rule));
   const chosen = new Set(
-    getObjectEntries(ONE_BY_ONE).flatMap(([name, work]) => (action[name] ? [work] : [])),
+    getObjectEntries(LETTER_ACTIONS).flatMap(([name, work]) => (action[name] ? [work] : [])),
   );
   const left = [...letters];
   for (const letter of letters) {

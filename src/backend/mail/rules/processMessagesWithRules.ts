@@ -10,11 +10,11 @@ import { doTheSame, currentRule, currentRules } from './rulesOf';
 import { RULE_FAILED } from './tellRuleErrors';
 
 /**
- * Runs the enabled rules of an account on stored letters, in their order; each sees the letters as they were before the first.
- * What a rule does on servers it does for all letters together. Nobody answers reports. Gives the failures.
+ * Runs the enabled rules of an account on stored letters, in their order, and returns the failures. All rules see the letters as
+ * they were before the first one. Reports are never answered or forwarded.
  *
- * When the user changes a rule meanwhile, the letters that are left go through it as it is then. One that was `given`, to go
- * through old letters, ends with that: nobody has asked for this of the new one.
+ * If the user changes a rule during the run, the remaining letters are checked against the new version. Rules in `given`, which
+ * the user applies to old letters, stop instead: the user has not asked for that with the new version.
  */
 export async function processMessagesWithRules(
   accountId: number,
@@ -42,12 +42,12 @@ class RulesRun {
     for (const rule of rules) {
       const finished = await this.runRule(rule, waiting);
       waiting = waiting.filter(({ id }) => !finished.has(id));
-      // Hundreds of rules may look for words in long letters: meanwhile others get their answers.
+      // Searching long letters with hundreds of rules takes a while. Let the process answer other requests in between.
       await nextTurn();
     }
   }
 
-  /** Gives the letters that no other rule is to see. */
+  /** Returns the ids of the letters that the following rules must skip. */
   private async runRule(
     rule: MailProcessingRule,
     letters: readonly MatchedByRule[],
@@ -92,7 +92,7 @@ class RulesRun {
     for (const { previewId, mayWrite, isBegun: isRepeated = false } of letters)
       try {
         const letter = await readLetter(previewId, rules);
-        // The account is that of the rules: the letter may stand in another one by now.
+        // `accountId` is the account of the rules. The letter may have been moved to another account.
         if (letter) read.push({ ...letter, accountId, mayWrite: mayWrite && !letter.isReport, isRepeated });
       } catch (error) {
         this.errorMsgs.push(asErrorMsg(error, 'processMessagesWithRules', RULE_FAILED));

@@ -11,12 +11,12 @@ import { showRuleErrors } from './showRuleErrors';
 import { tellRuleErrors } from './tellRuleErrors';
 import { sayingThatItIsTriedAgain, TRIED_AGAIN_AFTER_MS } from './ruleFailures';
 
-/** Folders whose orders `saveAllTo` is working through. */
+/** Folders for which `saveAllTo` is running. */
 const running = new Set<string>();
 /** When to retry unreachable folders, in `performance.now()` time. */
 const retryAt = new Map<string, number>();
 
-/** Orders the attachments of a letter to be saved, if need be after the next start of the program. Waits for no drive. */
+/** Queues the attachments of a letter for saving, without waiting for the drive. The queue survives a restart. */
 export function queueAttachmentSave(
   { id: previewId, containAttachments, isRepeated }: MatchedByRule,
   { id: idRule, action: { saveAttachmentsPath: folder = '' } }: MailProcessingRule,
@@ -26,13 +26,13 @@ export function queueAttachmentSave(
   startSaving(folder);
 }
 
-/** Continues what an ended process has left, and retries folders that were unreachable. */
+/** Continues the jobs that an ended process has left, and retries folders that were unreachable. */
 export const resumeAttachmentSaves = (): void => dataBase.getFoldersToSaveTo().forEach(startSaving);
 
 const startSaving = (folder: string): void =>
   void saveAllTo(folder).catch((error: unknown) => console.error('Attachments stay unsaved:', error));
 
-/** Works through the orders for a folder, the oldest first. If the folder is unreachable, they wait some minutes. */
+/** Runs the queued jobs for a folder, the oldest first. If the folder is unreachable, they wait some minutes. */
 async function saveAllTo(folder: string): Promise<void> {
   if (running.has(folder) || performance.now() < (retryAt.get(folder) ?? 0)) return;
   running.add(folder);
@@ -42,17 +42,17 @@ async function saveAllTo(folder: string): Promise<void> {
     told.add(cause);
   };
   try {
-    for (let order; (order = dataBase.getAttachmentsToSave(folder));) {
-      const { cause, isFolderAway } = await save(order);
+    for (let job; (job = dataBase.getAttachmentsToSave(folder));) {
+      const { cause, isFolderAway } = await save(job);
       if (cause && isFolderAway) {
-        if (!retryAt.has(folder)) tellOnce(order.idRule, sayingThatItIsTriedAgain(cause));
+        if (!retryAt.has(folder)) tellOnce(job.idRule, sayingThatItIsTriedAgain(cause));
         retryAt.set(folder, performance.now() + TRIED_AGAIN_AFTER_MS);
         return;
       }
       retryAt.delete(folder);
-      if (cause) tellOnce(order.idRule, cause);
-      dataBase.forgetAttachmentsToSave(order);
-      // Thousands of orders of a rule that is off now need no waiting, and would block the process.
+      if (cause) tellOnce(job.idRule, cause);
+      dataBase.forgetAttachmentsToSave(job);
+      // Jobs of a disabled rule end without waiting for anything, so thousands of them would block the process.
       await nextTurn();
     }
   } finally {
@@ -66,9 +66,12 @@ interface Outcome {
   readonly isFolderAway?: boolean;
 }
 
-/** Saves the attachments of one letter where its rule says now. Does nothing if the rule is off or no longer matches the letter. */
-async function save(order: AttachmentsToSave): Promise<Outcome> {
-  const { previewId, idRule } = order;
+/**
+ * Saves the attachments of one letter to the current folder of its rule. Does nothing if the rule is disabled or no longer
+ * matches the letter.
+ */
+async function save(job: AttachmentsToSave): Promise<Outcome> {
+  const { previewId, idRule } = job;
   const accounts = dataBase.getMailAccounts();
   const rule = accounts.map((account) => currentRule({ id: idRule }, account.id)).find(Boolean);
   if (!rule?.action.saveAttachments) return {};
@@ -78,8 +81,8 @@ async function save(order: AttachmentsToSave): Promise<Outcome> {
   if (obstacle) return { cause: obstacle, isFolderAway: true };
   try {
     const letter = await readLetterOf(rule, previewId);
-    dataBase.beginAttachmentsToSave(order);
-    if (letter) await saveAttachments(letter, folder, order.isBegun === 1);
+    dataBase.beginAttachmentsToSave(job);
+    if (letter) await saveAttachments(letter, folder, job.isBegun === 1);
     return {};
   } catch (error) {
     // The user may have deleted the letter.

@@ -1,7 +1,7 @@
 import type { RuleRetry } from '../../database/messages/ruleRetries';
 import { dataBase } from '../../singletons';
 
-/** What a server does not do for a rule now, it may do a few minutes later. */
+/** Delay before the failed actions of a rule are retried. */
 export const TRIED_AGAIN_AFTER_MS = 5 * 60_000;
 
 export const sayingThatItIsTriedAgain = (cause: string): string =>

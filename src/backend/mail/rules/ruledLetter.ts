@@ -4,7 +4,7 @@ import { dataBase } from '../../singletons';
 import { getAttachments } from '../letters/attachments';
 import { matchCondition, type MatchedLetter } from './matchCondition';
 
-/** A stored letter on its way through rules. */
+/** A stored letter with the properties that rule conditions check. */
 export type RuledLetter = StoredPreview & MatchedLetter;
 
 export interface LetterOfAccount extends RuledLetter {
@@ -12,7 +12,7 @@ export interface LetterOfAccount extends RuledLetter {
   readonly accountId: number;
 }
 
-/** Reads what the conditions of the rules ask for; nothing for a letter that has gone. */
+/** Reads a letter with the properties that the conditions of `rules` need. Returns undefined if the letter is deleted. */
 export async function readLetter(
   previewId: number,
   rules: readonly MailProcessingRule[],
@@ -34,7 +34,7 @@ async function attachmentNames(previewId: number): Promise<string[]> {
   return attachments.map(({ filename }) => filename ?? '');
 }
 
-/** Whether a rule is for every letter, whatever its other conditions say. */
+/** Whether a rule matches every letter, whatever its other conditions are. */
 export const isForAll = ({ conditions }: MailProcessingRule): boolean =>
   conditions.some(({ type }) => type === 'allIncoming');
 
@@ -46,7 +46,9 @@ export function checkMessageAgainstRule(letter: RuledLetter, rule: MailProcessin
     : conditions.every((condition) => matchCondition(condition, letter));
 }
 
-/** A letter with which a rule has still something to do; nothing when the user has changed the rule and it is for others now. */
+/**
+ * Reads a letter for a postponed action of a rule. Returns undefined if the letter is deleted or the rule no longer matches it.
+ */
 export async function readLetterOf(
   rule: MailProcessingRule,
   previewId: number,

@@ -32,14 +32,14 @@ export const withFiles = (...names: string[]): string[] => [
   '--b--',
 ];
 
-/** Two accounts that have been synchronised, so that their rules may answer and pass on what comes. */
+/** Creates two accounts and syncs them, so that their rules may answer and forward new letters. */
 export function useRules(pushed: unknown[]) {
   const senders = useSenders();
   const { service, aSender } = senders;
   type Sender = Awaited<ReturnType<typeof aSender>>;
   const people = {} as Record<'anna' | 'boris', Sender>;
 
-  /** Somebody writes; the lines given come first, more of the head or the whole letter. */
+  /** Delivers a letter. `lines` may contain further headers, or headers and body. */
   const write = (to: readonly string[], subject: string, ...lines: string[]) => {
     const has = (field: string) => lines.some((line) => line.startsWith(field));
     const usual = {
@@ -53,7 +53,7 @@ export function useRules(pushed: unknown[]) {
     return service.deliver({ from: '', to, source });
   };
 
-  /** Until nothing comes any more. */
+  /** Syncs until no more letters are sent. */
   const synchronize = async () => {
     for (let quiet = 0, run = 0; quiet < 2 && run < 12; run++) {
       const before = service.smtp.letters.length;

@@ -32,7 +32,7 @@ beforeAll(() => void ({ anna, boris } = people));
 const allIsSavedTo = (folder: string) =>
   expect.poll(() => dataBase.getFoldersToSaveTo()).not.toContain(folder);
 
-/** By its subject, since several letters may go out within one second. */
+/** Finds a letter by its subject, because several may be sent within one second. */
 const sentByAnna = async (subject: string) =>
   (await inFolder(anna, 'Sent')).stored.find((letter) => letter.subject === subject);
 
@@ -53,7 +53,7 @@ describe('letters that rules write', () => {
     closeScripted();
     expect(subjects).toEqual(expect.arrayContaining(['Первое', 'Второе']));
     await expect.poll(() => dataBase.getLettersForRules(anna.accountId, 1)).toEqual([]);
-    // Only now, or an answer that still waits for its turn would go out to the next test.
+    // Restore the port only now, or else a pending answer would be sent during the next test.
     changeAccount(anna.accountId, { smtpPort });
   });
 
@@ -83,7 +83,7 @@ describe('letters that rules write', () => {
     const { deliver } = service;
     service.deliver = () => Promise.reject(new Error('try later'));
     await synchronizeAllMailAccounts(true);
-    // On a busy machine rules take longer than a run waits for them.
+    // On a busy machine, rules take longer than a sync waits for them.
     await expect.poll(() => failuresIn('routeErrors')).toHaveLength(1);
     service.deliver = deliver;
     service.smtp.letters.length = 0;
@@ -91,7 +91,7 @@ describe('letters that rules write', () => {
     expect(sent()).toEqual([]);
     const { id } = (await inFolder(anna, 'INBOX')).stored.find(({ subject }) => subject === 'Отпуск')!;
     const { accountId } = anna;
-    // As noted by a clock that was a day ahead.
+    // The retry was stored while the clock was a day ahead.
     dataBase.retryLater({ previewId: id, accountId, idRule: rule!.id, fromFolder: null }, ONE_DAY);
     await synchronize();
     await expect.poll(sent).toEqual(['anna@office.ru > karl@office.ru']);
@@ -124,7 +124,7 @@ describe('letters that rules write', () => {
     const set = (changes: object) => dataBase.setMailProcessingRules(accountId, [{ ...rule, ...changes }]);
     set({ enable: kind === 'new' });
     for (const number of [1, 2]) await write(['anna@office.ru'], `wrong ${kind} ${number}`);
-    // Now it asks for what was not read for its first conditions.
+    // The new condition needs a property that was not read for the first one.
     const corrected: RuleCondition[] = [{ type: 'size', matchSeverity: '<', value: '1', contacts: [] }];
     service.deliver = async () => set({ conditions: corrected, action: forwardTo('petr@office.ru') });
     await synchronize();
@@ -240,7 +240,7 @@ it('leaves letters in a folder that another program has renamed', async () => {
   await make('Deals');
   await synchronizeAllMailAccounts(false);
   setRules(anna, { moveTo: true, moveToFolderId: anna.folders.Archive });
-  // For whoever looks at the server now and then it is the same.
+  // For a sync, this looks like a renamed folder.
   await make('Old deals');
   await session.deleteFolder('Deals');
   for (const isFast of [false, true, false]) await synchronizeAllMailAccounts(isFast);
@@ -303,7 +303,7 @@ it('tells of many letters that fail in one way once, and goes on with the other 
     /попробует ещё раз. Ошибка соединения\.\n.* Code error: 1$/,
     /попробует ещё раз. Путь для сохранения не определен/,
   ].map((text) => expect.stringMatching(text) as string);
-  // Attachments are saved beside the other actions, and may fail before or after them.
+  // Attachments are saved in the background, and may fail before or after the other actions.
   expect(ruleErrors().map(({ idRule, text }) => [idRule, text])).toEqual(
     expect.arrayContaining(texts.map((text) => [rule.id, text])),
   );

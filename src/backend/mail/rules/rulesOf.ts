@@ -8,10 +8,10 @@ export const rulesOf = ({
 }: Pick<MailAccountProfile, 'otherParams'>): readonly MailProcessingRule[] =>
   (JSON.parse(otherParams || '{}') as MailAccountParams).mailProcessingRules ?? [];
 
-/** Of each account what was read last: each of its rules asks for them again for every few letters. */
+/** Caches the parsed rules by account id, because they are read again for each letter. */
 const lastRead = new Map<number, { readonly text?: string; readonly rules: readonly MailProcessingRule[] }>();
 
-/** As they are now; none once the account has been removed. */
+/** Returns the rules as stored now; none if the account is deleted. */
 export function currentRules(accountId: number): readonly MailProcessingRule[] {
   const text = dataBase.getOtherParams(accountId);
   const known = lastRead.get(accountId);
@@ -21,13 +21,15 @@ export function currentRules(accountId: number): readonly MailProcessingRule[] {
   return rules;
 }
 
-/** The user may switch a rule off, change or delete it while it goes through thousands of letters. Nothing when it is off. */
+/** Returns the stored version of a rule, or undefined if it is disabled or deleted. The user may change it during a long run. */
 export const currentRule = (
   { id }: Pick<MailProcessingRule, 'id'>,
   accountId: number,
 ): MailProcessingRule | undefined => currentRules(accountId).find((rule) => rule.id === id && rule.enable);
 
-/** As it is stored: there nothing stands for what a rule does not say. */
+/**
+ * Returns the parts of a rule that decide what it does. The JSON round trip drops undefined properties, which stored rules lack.
+ */
 const workOf = ({ conditions, isAtLeastOne = false, action }: MailProcessingRule): unknown =>
   JSON.parse(JSON.stringify({ conditions, isAtLeastOne, action }));
 

@@ -11,7 +11,7 @@ import { checkMessageAgainstRule, isForAll, readLetter } from './ruledLetter';
 
 const about = { service: SECTION.mail, operation: 'Сортировка писем' };
 
-/** How many of the stored incoming letters a rule would match. What cannot be read is left out. */
+/** Returns how many stored incoming letters match a rule. Letters that cannot be read do not count. */
 export async function getCountMessagesMatchRule(
   accountId: number,
   rule: MailProcessingRule,
@@ -37,7 +37,7 @@ export async function getCountMessagesMatchRule(
   return count;
 }
 
-/** Runs rules on all stored incoming letters. Pushes tell what has failed of some, each cause once. */
+/** Runs rules on all stored incoming letters. Sends the failures to the window, each cause once. */
 export async function applyRulesToIncoming(
   accountId: number,
   rules: readonly MailProcessingRule[],

@@ -14,14 +14,17 @@ import { writeLetters } from './writeLetters';
 
 const isMove = ({ fromFolder }: RuleRetry): boolean => fromFolder !== null;
 
-/** Nobody waits for an answer after two days. No server is unreachable for a month: it refuses to move the letter. */
+/**
+ * Returns how long an action is retried, in ms. An answer is useless after two days. A move that fails for a month is refused by
+ * the server, not delayed by an outage.
+ */
 const limitOf = (retry: RuleRetry): number => (isMove(retry) ? 30 : 2) * ONE_DAY;
 
-/** Repeats what the rules of an account could not do, for all letters of a rule together. Returns why some of it is given up. */
+/** Retries the failed actions of an account's rules. Returns the errors of those that are given up. */
 export async function runAgain(accountId: number): Promise<ErrorMsg[]> {
   const sender = new AutomaticSender();
   const retries = dataBase.getDueRetries(accountId);
-  // Read before the first move, as two rules may move one letter.
+  // Read all places before the first move. Two rules may move the same letter, and the second one must not skip it.
   const places = dataBase.getMessagePlaces(retries.map(({ previewId }) => previewId));
   const isInPlace = (retry: RuleRetry) =>
     !isMove(retry) || places.get(retry.previewId)?.folderId === retry.fromFolder;
@@ -45,7 +48,7 @@ export async function runAgain(accountId: number): Promise<ErrorMsg[]> {
   return errorMsgs;
 }
 
-/** Does one action of a rule, that of `due`, with the letters that the rule still matches. */
+/** Retries one action of a rule, the one in `due`, on the letters that the rule still matches. */
 async function repeat(
   rule: MailProcessingRule,
   due: readonly RuleRetry[],

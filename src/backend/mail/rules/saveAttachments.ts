@@ -11,7 +11,7 @@ import type { RuledLetter } from './ruledLetter';
 
 type LetterWithFiles = Pick<RuledLetter, 'id' | 'containAttachments'>;
 
-/** The attachments of a letter with their contents, pictures of its text included. Fails when one is not to be had. */
+/** Returns the attachments of a letter with their contents, including inline images. Rejects if one of them is missing. */
 export async function expectAttachments({
   id,
   containAttachments,
@@ -27,8 +27,8 @@ export async function expectAttachments({
 }
 
 /**
- * Saves the attachments of a letter to a folder under free names: all, or none. If a killed process may have saved some
- * (`isBegun`), saves only the missing ones.
+ * Saves all attachments of a letter to a folder, or none. If a file name is taken, adds a number. If a killed process may have
+ * saved some (`isBegun`), saves only the missing ones.
  */
 export async function saveAttachments(
   letter: LetterWithFiles,
@@ -42,19 +42,19 @@ export async function saveAttachments(
     if (!isBegun || !(await isThere(path, bytes))) missing.push({ ...attachment, body: { content: bytes } });
   }
   await writeAttachmentFiles(folder, missing).catch((error: unknown) => {
-    // Without the name of the file: hundreds of letters may meet the same full disk.
+    // Leave out the file name: on a full disk, hundreds of letters must report the same error, so that it is shown once.
     throw new Error(`${messageOf(error).split(',')[0]}: ${folder}`);
   });
 }
 
-/** Fails when a folder is not there, or only what its drive has left in its place. */
+/** Rejects if a folder does not exist, or if its drive is not mounted and only the empty mount point exists. */
 export async function expectFolder(folder: string): Promise<void> {
   if (!folder || !(await isDirectory(folder).catch(() => false)))
     throw new Error('Путь для сохранения не определен или не существует.');
   if (await dataBase.isMountPointAway(folder)) throw new Error(`Диск с папкой ${folder} не подключён`);
 }
 
-/** Whether a file of this name, or of that with a number, holds the same. */
+/** Whether a file with this name, or with a number added to it, has the same content. */
 async function isThere(path: string, bytes: Buffer): Promise<boolean> {
   for (let number = 0; ; number++) {
     const place = beforeAllExtensions(path, number);

@@ -4,10 +4,10 @@ import { obstacleIn, type AutomaticLetter, type AutomaticSender } from '../sendi
 import { readMarks } from './automaticMarks';
 import type { RuledLetter } from './ruledLetter';
 
-/** Letters on their way to a server. Two accounts may answer one letter at the same time. */
+/** Letters that are being sent. The rules of two accounts may answer a letter at the same time. */
 const sending = new Set<string>();
 
-/** Sends what a rule says about a letter, unless the same people have had the same from this account already. */
+/** Sends an answer or a forwarded letter, unless this account has already sent the same to the same recipients. */
 export async function sendOnce(
   sender: AutomaticSender,
   written: AutomaticLetter,
@@ -22,7 +22,8 @@ export async function sendOnce(
   if (messageId && (sending.has(key) || dataBase.isRuleLetterSent(letter))) return;
   sending.add(key);
   try {
-    // Noted when the server has all but the end of it: if the process is killed earlier, the letter is sent again.
+    // `noteRuleLetter` runs just before the server gets the end of the letter. If the process is killed earlier, the letter is
+    // sent again.
     await sender.send(written, () => void (messageId && dataBase.noteRuleLetter(letter)));
   } catch (error) {
     const mayHaveGone =

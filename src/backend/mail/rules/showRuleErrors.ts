@@ -6,10 +6,13 @@ import { reportAll } from '../../report';
 
 export const ABOUT_RULES = { service: SECTION.mail, operation: 'Обработка входящих сообщений' };
 
-/** Texts of the last minute's errors. */
+/** Error texts of the last minute, each with the timer that removes it. */
 const shown = new Map<string, NodeJS.Timeout>();
 
-/** Shows errors of rules on the mail screen, each text once: thousands of letters may fail in one way, a few at a time. */
+/**
+ * Shows errors of rules on the mail screen. Skips texts that were reported within the last minute, because thousands of letters
+ * may fail for the same reason.
+ */
 export function showRuleErrors(errors: readonly ErrorMsg[]): void {
   const news = errors.filter(({ text = '' }) => {
     const known = shown.get(text);

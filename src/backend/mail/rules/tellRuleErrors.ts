@@ -9,7 +9,7 @@ export const RULE_FAILED = {
   operation: 'Настройки почтового аккаунта',
 };
 
-/** Marks a rule in the window with what has kept it from its work. Gives the records. */
+/** Marks a rule in the window as failed, with the causes. Returns them as error records. */
 export function tellRuleErrors(idRule: string, causes: Iterable<string>): ErrorMsg[] {
   const errorMsgs = [...causes].map((text) => failure({ ...RULE_FAILED, text }));
   if (errorMsgs.length > 0)

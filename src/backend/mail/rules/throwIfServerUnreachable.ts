@@ -3,8 +3,8 @@ import { serverFolder } from '../server/serverFolders';
 import { withSessions } from '../server/ServerSessions';
 
 /**
- * For a letter that is not to be had: fails as a connection does when its server cannot be reached, which may have it. Otherwise
- * it is nowhere.
+ * Call this if a letter cannot be read. If its server is unreachable, rejects with the connection error, so that the rule is
+ * retried. Otherwise the letter no longer exists.
  */
 export async function throwIfServerUnreachable(previewId: number): Promise<void> {
   const folderId = dataBase.getMessagePreviewInfoById(previewId)?.folderId;

@@ -11,12 +11,12 @@ import { sendOnce } from './sendOnce';
 import type { RuleFailure } from './ruleFailures';
 import { answersTo, forwardOf } from './writtenLetters';
 
-/** Whether a server takes no letters just now, or is unreachable and the letter itself only there. */
-const isPassing = (error: unknown): boolean =>
+/** Whether a retry may succeed: a mail server was unreachable, or accepts no letters at the moment. */
+const isTemporary = (error: unknown): boolean =>
   error instanceof MailError ||
   (Array.isArray(error) && ['later', 'unreachable'].includes(obstacleIn(error) ?? ''));
 
-/** Answers and forwards a letter as a rule says. What has gone out does not go out again. */
+/** Answers and forwards a letter as a rule says. `sendOnce` skips what was already sent. */
 export async function writeLetters(
   letter: LetterOfAccount,
   { id: idRule, action }: MailProcessingRule,
@@ -31,8 +31,8 @@ export async function writeLetters(
   if (action.autoReply) await sendAll(answersTo(letter, action), action.autoReplyMessage);
   if (action.autoForward) await sendAll(forwardOf(letter, action));
   const { id: previewId, accountId, messageId } = letter;
-  // Without a Message-ID nobody knows who has already got an answer.
-  const isRetried = messageId && errors.some(isPassing);
+  // Without a Message-ID, a retry cannot tell which answers were already sent.
+  const isRetried = messageId && errors.some(isTemporary);
   const retry = isRetried ? { previewId, accountId, idRule, fromFolder: null } : undefined;
   return errors.map((error) => ({ cause: reasonsOf(error), retry }));
 }

@@ -17,7 +17,10 @@ import type { RuledLetter } from './ruledLetter';
 
 const bareAddress = (entry: string | null): string => getEmail(entry ?? '').toLowerCase();
 
-/** The answers to a letter, one from each of the user's accounts that it was written to. Machines get none, nor the user. */
+/**
+ * Returns the answers to a letter: one from each account of the user that is among its recipients. Automatic letters and letters
+ * from the user get no answer.
+ */
 export async function answersTo(letter: RuledLetter, action: RuleAction): Promise<AutomaticLetter[]> {
   const accounts = new Map(
     dataBase.getMailAccounts().map((account) => [bareAddress(account.email), account]),
@@ -45,7 +48,7 @@ export async function answersTo(letter: RuledLetter, action: RuleAction): Promis
 
 const inHtml = (text = ''): string => escaped(text).replace(/\r?\n/g, '<br />');
 
-/** The chosen signature of an account, else the one that it always uses. */
+/** Returns the mail signature with this id, or else the default one of the account. */
 function signatureOf(account: MailAccountProfile, id: string | undefined): string {
   if (id === NO_SIGNATURE) return '';
   const signatures = signaturesIn(account);
@@ -53,10 +56,13 @@ function signatureOf(account: MailAccountProfile, id: string | undefined): strin
   return chosen?.signTextHtml ?? '';
 }
 
-/** The letter as it is passed on; nothing of one that a machine has sent, as this program does it with those that it passes on. */
+/**
+ * Returns the forwarded letter, or an empty list for automatic letters. Forwarded letters are automatic too, so this prevents
+ * loops.
+ */
 export async function forwardOf(letter: RuledLetter, action: RuleAction): Promise<AutomaticLetter[]> {
   if ((await readMarks(letter.id)).isAutomatic) return [];
-  // What came encrypted goes on as it came, also where its text is kept open: it has not been opened for others.
+  // Encrypted letters are forwarded as an encrypted attachment. Their text must not be sent, even if it is stored decrypted.
   const texts = letter.isEncrypted ? { plainText: ENCRYPTED_TEXT, htmlBody: ENCRYPTED_TEXT } : {};
   const passed = { ...letter, ...texts };
   const [mail] = previewToMail([passed]);

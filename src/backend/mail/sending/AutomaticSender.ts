@@ -18,19 +18,19 @@ export interface AutomaticLetter {
   readonly attaches: readonly MessageAttachmentInput[];
 }
 
-/** The name of a computer may have letters that no header can carry. */
+/** Returns a Message-ID. The name of the computer is encoded, because headers allow only ASCII. */
 export const newAutomaticId = (): string => `${uuidv4()}@${encodeURIComponent(hostname())}`;
 
-/** The pictures that a mail signature shows. */
+/** Returns the inline images of a mail signature. */
 export function signaturePictures(html: string): MessageAttachmentInput[] {
-  // Whatever else is found here is no picture of a signature.
+  // This also finds `cid:` in plain text. `takeInlineImages` ignores ids without a stored image.
   const signCids = Array.from(html.matchAll(/\bcid:([^"'\s>]+)/gi), ([, cid]) => cid!);
   return [...takeInlineImages(dataBase, { signCids, messageCids: [] })].map(
     ({ name, content, contentId }) => ({ name, content, contentId }),
   );
 }
 
-/** For readers whose programs show no HTML. */
+/** Returns the text for mail programs that do not show HTML. */
 const plainText = (html: string): string =>
   textOfHtml(html)
     .map((line) => line.replace(/\s+/g, ' ').trim())
@@ -38,7 +38,10 @@ const plainText = (html: string): string =>
     .replace(/\n{3,}/g, '\n\n')
     .trim();
 
-/** For the letters after one that a server has not answered for: each would wait for as long. */
+/**
+ * Error for the letters after one that the server has not confirmed. They are not tried, as each would wait for the same
+ * timeout.
+ */
 const NOT_TRIED: SendError = {
   title: 'Ошибка соединения',
   text: 'Сервер не подтвердил, что принял предыдущее письмо',
@@ -46,8 +49,8 @@ const NOT_TRIED: SendError = {
 };
 
 /**
- * Sends the letters of one run that nobody has written by hand. There may be thousands: an account whose server does not let
- * it in is not tried again for each.
+ * Sends the automatic letters of one run, of which there may be thousands. If the server of an account cannot be reached or
+ * refuses the login, the other letters of the account fail without another try.
  */
 export class AutomaticSender {
   private readonly unreachable = new Map<number, unknown>();
@@ -56,7 +59,7 @@ export class AutomaticSender {
     return this.unreachable.has(accountId);
   }
 
-  /** Is rejected as `buildAndSendMessage` is. */
+  /** Rejects like `buildAndSendMessage`. */
   async send(
     { account, message, attaches }: AutomaticLetter,
     beforeEnd?: () => void,
@@ -76,21 +79,23 @@ export class AutomaticSender {
   }
 }
 
-/** What has kept a letter from going out, by what `buildAndSendMessage` was rejected with. */
+/** Returns why a letter was not sent. `errors` is what `buildAndSendMessage` has rejected with. */
 export const obstacleIn = (errors: unknown): SendObstacle | undefined =>
   (errors as readonly SendError[]).find(({ sent, obstacle }) => !sent && obstacle)?.obstacle;
 
-/** The functions that a failure has come through. */
-const WAY = /^([a-z]+[A-Z]\w*: )+/;
+/** Names of the failed functions at the beginning of an error text, as in "buildMessage: ". */
+const FUNCTION_NAMES = /^([a-z]+[A-Z]\w*: )+/;
 
 /**
- * Why something has failed, be it a letter, which is rejected with a list. No colon parts what has failed from its cause: the
- * window would leave that to the journal.
+ * Returns the text of an error, or of the list that `buildAndSendMessage` rejects with. A full stop joins title and text, because
+ * the window leaves out what follows a colon.
  */
 export const reasonsOf = (error: unknown): string =>
   [error]
     .flat()
     .map((one) =>
-      isErrorMsg(one) ? [one.title, one.text?.replace(WAY, '')].filter(Boolean).join('.\n') : messageOf(one),
+      isErrorMsg(one)
+        ? [one.title, one.text?.replace(FUNCTION_NAMES, '')].filter(Boolean).join('.\n')
+        : messageOf(one),
     )
     .join('\n');

@@ -9,8 +9,8 @@ const secondOfStored = (previewId: number): number =>
   secondOf(new Date(dataBase.getPreviewById(previewId)?.date ?? 0));
 
 /**
- * Many services file what is sent through them by themselves. Then the letter that is stored here stands for that copy, with
- * what only its sender knows: who was in Bcc, and the text of a letter that he cannot decrypt. False when there is none.
+ * Many mail services store a copy of each sent letter themselves. Links the letter stored here to that copy, because only this
+ * one has the Bcc recipients and the text of an encrypted letter. Returns false if there is no copy.
  */
 export async function adoptServerCopy(
   sessions: ServerSessions,
@@ -21,12 +21,13 @@ export async function adoptServerCopy(
   const { messageId, htmlBody } = dataBase.getPreviewById(previewId)!;
   for (const { uid, size } of await session.findMessagesAsync(folder.name, messageId!, 0)) {
     const stored = dataBase.getPreviewId(folder.id, uid);
-    // Automatic answers to one letter may share their Message-ID, and so may what two computers have sent of one draft.
+    // The Message-ID is not enough: automatic answers to one letter may share it, and so may two letters sent from one draft on
+    // two computers.
     const second = stored ? secondOfStored(stored) : await fetchDateHeader(session, folder.name, uid);
     if (second !== secondOfStored(previewId)) continue;
     if (size !== (await dataBase.getSourceSize(previewId)))
       await inTempSubfolder(async (place) => {
-        // The service has added something of its own.
+        // The sizes differ because the service has added something, such as headers. Store its version.
         for await (const letter of session.fetchLetters(folder.name, [uid], place)) {
           if ('error' in letter) throw letter.error;
           await dataBase.saveSourceMessage(
@@ -35,7 +36,7 @@ export async function adoptServerCopy(
           );
         }
       });
-    // A synchronisation may have been faster, and so may another process with this letter.
+    // A sync may have stored the server's copy as a letter of its own: delete that row.
     if (stored && stored !== previewId) dataBase.messageRemove(stored, folder.id);
     dataBase.markAsOnServer(previewId, uid);
     return true;

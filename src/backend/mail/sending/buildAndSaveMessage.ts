@@ -22,20 +22,20 @@ import { storeLetter } from './storeLetter';
 
 const letterOf = ({ message }: SendMessageParams): string => message.Message_ID || String(message.id);
 
-/** A letter that is safe here must not wait for its server before it can go out. */
+/** How long saving waits for the mail server. By then the letter is stored on this device, and may be sent. */
 const PATIENCE_MS = 3000;
 
 /**
- * Keeps a letter that is being written in place of its earlier versions: first on this device, then on the server when that
- * can be reached. What goes wrong after the first stands in `suberrors`, or is told by `autoSyncMail` when it takes long.
+ * Saves a letter that is being written, and deletes its earlier versions: first on this device, then on the server. Failures of
+ * the server are in `suberrors`, or sent to the window by `autoSyncMail` if they come after `PATIENCE_MS`.
  */
 export async function buildAndSaveMessage(params: SendMessageParams): Promise<MessageSaveResult> {
   try {
     const draft = await storeDraft(params);
     const here = removeDraftsHere(draft.earlier);
-    // Whoever waits for it hears of a failure, maybe much later.
+    // Avoids an unhandled rejection: `replacing` awaits this promise, but maybe much later.
     here.catch(() => {});
-    // The server hears of a letter that is being sent with the next synchronisation, when it has not gone out by then.
+    // A draft that is about to be sent is not uploaded now. If sending fails, the next sync uploads it.
     const replacing = params.isBeingSent ? replaceHere(here) : replaceEarlier({ params, draft, here });
     const replaced = await waitAtMost(PATIENCE_MS, replacing);
     if (!replaced) noteFiling(tellLater(draft, replacing));
@@ -51,12 +51,12 @@ interface StoredDraft {
   readonly previewId: number;
   readonly folderId: number;
   readonly messageId: string;
-  /** Earlier versions that it stands for. */
+  /** Ids of the earlier versions, which this one replaces. */
   readonly earlier: readonly number[];
   readonly suberrors: readonly ErrorMsg[];
 }
 
-/** Versions of one letter are stored in the order in which they come; none waits for a server. */
+/** Stores the versions of a letter one after another, without waiting for a server. */
 const storeDraft = serializeByKey(letterOf, async (params: SendMessageParams): Promise<StoredDraft> => {
   const { message, attaches, isDraft } = params;
   const kind = isDraft ? { Drafts: true } : { SentMail: true };
@@ -69,8 +69,8 @@ const storeDraft = serializeByKey(letterOf, async (params: SendMessageParams): P
   const { id } = message;
   const messageId = messageIdOf(message);
   const drafts = dataBase.getDrafts({ id, messageId });
-  // What another program has made of the draft meanwhile stays beside it, as a letter of its own. So does what it has sent: servers
-  // take two letters with one Message-ID for the same, and the recipient would never see the second.
+  // If another program has changed or sent the draft, this version gets a new Message-ID. Servers drop a second letter with the
+  // same one, so its recipient would never see it.
   const [sent] = dataBase.getFolderIdsByAccIdAndType(message.profileId, { SentMail: true });
   const isAlone =
     dataBase.getDraftsNamed(messageId).every((version) => drafts.includes(version)) &&
@@ -90,13 +90,13 @@ const storeDraft = serializeByKey(letterOf, async (params: SendMessageParams): P
     const extraHeaders = { ...header.extraHeaders, ...quotedHeader(params.quotedIds) };
     const asDraft = { ...buildedMessage, header: { ...header, extraHeaders, bcc: filledIn(message.Bcc) } };
     const source = await composeMessage(asDraft, folder);
-    // A draft is neither signed nor encrypted: that happens when the letter is sent.
+    // Drafts are neither signed nor encrypted: that happens when the letter is sent.
     const unprotected = { ...params, sign: false, encrypted: false };
     const letter = {
       ...{ account, params: unprotected, message: buildedMessage, source },
       ...{ hiddenCopies: [], isSignatureRight: false },
     };
-    // Nobody else may read the text of a letter that is going to be encrypted, the owner of the server neither.
+    // The draft of a letter that will be encrypted stays on this device, so that the mail server cannot read it.
     return storeLetter(letter, folderId, { isKeptHere: params.encrypted });
   });
   return {
@@ -104,14 +104,14 @@ const storeDraft = serializeByKey(letterOf, async (params: SendMessageParams): P
     previewId,
     folderId,
     messageId: header.messageID,
-    // The first version may have what could not be read again.
+    // If an attachment could not be read, keep the oldest version, which may have the only copy.
     earlier: unread.length > 0 ? drafts.slice(1) : drafts,
-    // A letter that is being sent does not go out with them, and says so.
+    // When the letter is being sent, a changed file makes the sending fail with an error of its own.
     suberrors: [...unread, ...(params.isBeingSent ? [] : changed), ...suberrors],
   };
 });
 
-/** What has come of the earlier versions, and of the new one on its server. */
+/** The result of deleting the earlier versions and uploading the new one. */
 interface Replaced {
   readonly folderChanges: readonly FolderChanges[];
   readonly suberrors: readonly ErrorMsg[];
@@ -150,7 +150,7 @@ const resultOf = (
 interface SavedDraft {
   readonly params: SendMessageParams;
   readonly draft: StoredDraft;
-  /** What this device has lost of earlier versions: that waits for no server. */
+  /** The result of deleting the earlier versions on this device. */
   readonly here: ReturnType<typeof removeDraftsHere>;
 }
 
@@ -163,7 +163,7 @@ const replaceEarlier = serializeByKey(
       const unsent: ErrorMsg[] = [];
       await uploadLetter(sessions, previewId).catch((error: unknown) => unsent.push(notOnServer(error)));
       const { folderChanges, suberrors } = await removeDraftsThere(sessions, removed);
-      // Without a connection the server keeps its old version until the next time.
+      // If the upload failed, the deletion fails for the same reason: report only one error. The next sync repeats both.
       return { folderChanges, suberrors: unsent.length > 0 ? unsent : suberrors };
     } finally {
       void sessions.end();

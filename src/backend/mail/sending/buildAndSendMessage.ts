@@ -13,19 +13,20 @@ import { writeLetter } from './writeLetter';
 
 export interface SendResult {
   readonly result: MailOperationResult;
-  /** What the journal is told. */
+  /** Lines for the journal. */
   readonly logsInfo: readonly ErrorMsg[];
 }
 
 /**
- * Sends a letter, signed and encrypted as asked, and files a copy of it. Is rejected with a list of `SendError`; those with
- * `sent` say that the letter has gone out all the same. `isAutomatic` marks letters that nobody has written by hand, so that
- * no other machine answers them. `beforeEnd` is called before the server can take the letter; when it fails, nothing is sent.
+ * Sends a letter, signed and encrypted as asked, and stores a copy of it. Rejects with a list of `SendError`. An error with
+ * `sent` means that the letter was sent all the same.
  */
 export async function buildAndSendMessage(
   params: SendMessageParams,
   account?: MailAccountProfile,
+  /** Marks the letter as written by a program, so that no other program answers it. */
   isAutomatic = false,
+  /** Called right before the server can accept the letter. If this throws, the letter is not sent. */
   beforeEnd?: () => void,
 ): Promise<SendResult> {
   let isSent = false;

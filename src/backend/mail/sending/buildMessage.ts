@@ -20,13 +20,13 @@ import { extractDataUrlImages } from './extractDataUrlImages';
 
 export interface BuildResult {
   readonly buildedMessage: NewMessage;
-  /** Attachments that could not be read: the letter is without them. */
+  /** Errors of attachments that could not be read. The letter is built without them. */
   readonly errorMsgs: readonly ErrorMsg[];
 }
 
 /**
- * Makes a letter out of what the user has written. Of `Bcc` it says nothing. Of a letter that goes out, the folder takes copies of
- * the attached files: what is signed, sent and stored is the same, whatever is written into them meanwhile.
+ * Builds a letter from what the user has written, without its Bcc recipients. If `folder` is given, attached files are copied
+ * there first, so that changes to them cannot make the signed, sent and stored letter differ.
  */
 export async function buildMessage(
   message: MailMessage,
@@ -71,18 +71,18 @@ async function toPart(
   return { ...part, file };
 }
 
-/** The file itself is read when the letter is written: it may be larger than the memory should be. */
+/** Throws if a file cannot be read. Its content is read later, piece by piece, as it may be too large for memory. */
 async function expectReadable(path: string): Promise<void> {
   const file = await open(path);
   try {
-    // A folder can be opened, and fails only when it is read.
+    // Opening a folder succeeds, only reading it fails.
     await file.read(Buffer.alloc(1), 0, 1, 0);
   } finally {
     await file.close();
   }
 }
 
-/** It ends in the name of the computer, which may have letters that a header cannot carry. */
+/** Returns the Message-ID with all characters encoded that a header cannot contain, such as those of the computer's name. */
 export const messageIdOf = ({ Message_ID }: MailMessage): string =>
   bareMessageId(Message_ID ?? '').replace(/[^!-~]+/g, encodeURIComponent);
 
@@ -90,7 +90,7 @@ function headerFor(message: MailMessage, account: MailAccountProfile): NewHeader
   const email = account.email ?? '';
   const isBare = !account.name || BARE_FROM_SMTP_HOSTS.includes(account.smtpServer ?? '');
   return {
-    // Letters name whole seconds.
+    // The Date header has no milliseconds.
     date: new Date(Math.floor(Date.now() / 1000) * 1000),
     sender: email,
     from: isBare ? email : `${account.name} <${email}>`,
@@ -109,7 +109,7 @@ function headerFor(message: MailMessage, account: MailAccountProfile): NewHeader
   };
 }
 
-/** A draft without recipients comes back from the store with one that is empty. */
+/** Removes empty addresses: the store returns one for a draft without recipients. */
 export const filledIn = (addresses: readonly string[] = []): string[] =>
   addresses.filter((address) => address.trim());
 

@@ -7,22 +7,22 @@ import { verifyCertChainPromise } from '../../crypto/OstrelCryptoAPI/chains';
 import { asErrorMsg, failure } from '../../failure';
 import { certStore } from '../../singletons';
 
-/** What a letter is signed and encrypted with; certificates are PEM texts. */
+/** Certificates to sign and encrypt a letter with, as PEM texts. */
 export interface ChosenCertificates {
   readonly signer?: string;
   readonly recipients: readonly string[];
-  /** Of each hidden recipient. */
+  /** Bcc recipients, each with the certificates for their own copy. */
   readonly hidden: readonly { readonly recipient: string; readonly certificates: readonly string[] }[];
   readonly policy: string;
 }
 
-/** The certificate with which the account signs; nothing when none is chosen. */
+/** Returns the signing certificate of the account, or undefined if none is chosen. */
 export function signerOf({ certificate }: MailAccountProfile): PkiItem | undefined {
   const item = JSON.parse(certificate || '{}') as PkiItem | null;
   return item && Object.keys(item).length > 0 ? item : undefined;
 }
 
-/** Whoever has stolen the key of a revoked certificate can read what is encrypted for it. */
+/** Throws if a certificate is revoked: its key may be stolen, and the thief could read the letter. */
 async function expectNotRevoked(item: PkiItem): Promise<void> {
   const { links } = await verifyCertChainPromise(certStore.getCertificate(item));
   if (!links.some(({ faults }) => faults.includes('revoked'))) return;
@@ -33,7 +33,9 @@ async function expectNotRevoked(item: PkiItem): Promise<void> {
   });
 }
 
-/** Adds to `errorMsgs` why the letter cannot be signed and encrypted as asked: then it must not go out. */
+/**
+ * Returns the certificates to sign and encrypt a letter with. If this adds errors to `errorMsgs`, the letter must not be sent.
+ */
 export async function chooseCertificates(
   { sign, signer: hash, encrypted, recipients = [], hiddenRecipients = [] }: SendMessageParams,
   account: MailAccountProfile,

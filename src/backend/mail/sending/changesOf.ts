@@ -1,6 +1,6 @@
 import type { FolderChanges, ProfileChanges } from '../../../types/mailResults';
 
-/** A letter has been stored, and earlier versions of it are gone. */
+/** Returns the changes that the window has to show after a letter was stored and its earlier versions were deleted. */
 export const changesOf = (
   accountId: number,
   folderId: number,

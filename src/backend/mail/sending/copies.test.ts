@@ -40,11 +40,11 @@ describe('a service that files sent letters by itself', () => {
     const filed = (source: Buffer) => Buffer.concat([Buffer.from('X-Filed: yes\r\n'), source]);
     service.deliver = async ({ source }) => {
       const { uid } = await anna.session.appendMessageAsync('Sent', { content: filed(source) }, 1);
-      // A synchronisation may find it before the answer has come.
+      // A sync may find the copy before the SMTP server has answered.
       if (!eraseMailFromServer)
         await fetchAndSaveImapMessages(anna.session, serverFolder(anna.sent)!, [{ uid, flags: 1 }]);
     };
-    // Their names take more room than the header of a usual letter.
+    // So many recipients that the header is longer than the first piece that is fetched.
     const To = Array.from({ length: 200 }, (_, i) => `"Иванов Иван Иванович ${i}" <ivan${i}@x>`);
     const message = aLetter(anna, { To, Bcc: ['secret@x'] });
     const { data } = await saveDraft(message);
@@ -62,7 +62,7 @@ it('waits a moment for the copy of a service that is slow to file it, and has on
   const anna = await aSender('late@x');
   await sendingFunctions.sendMessage(order(aLetter(anna)));
   await sentCopies();
-  // However long the steps of this test take, the moment lasts.
+  // Makes the delay longer than the steps of this test can take.
   dataBase.run('UPDATE UnfiledPreview SET notBefore = notBefore + 3e6');
   await synchronizeAllMailAccounts(true);
   const here = { onServer: [], stored: [{ localMessage: 1, UID: 0 }] };
@@ -71,7 +71,7 @@ it('waits a moment for the copy of a service that is slow to file it, and has on
   await anna.session.appendMessageAsync('Sent', { content: source }, 1);
   await synchronizeAllMailAccounts(true);
   expect(await inFolder(anna, 'Sent')).toMatchObject({ ...here, onServer: [source] });
-  // As after a clock that was a day ahead.
+  // As if the clock had been a day ahead when the letter was sent.
   dataBase.run('UPDATE UnfiledPreview SET notBefore = notBefore + 864e5');
   await synchronizeAllMailAccounts(true);
   const filed = { onServer: [source], stored: [{ localMessage: 0, UID: 1 }] };
@@ -99,7 +99,9 @@ it('fetches new mail although the server breaks off each time at the copy of a l
 
 const append = IMAPSession.prototype.appendMessageAsync;
 
-/** The server is silent over the next upload, before or after it has taken the letter. Gives what ends that. */
+/**
+ * The server does not respond to the next upload, before or after it has stored the letter. Returns a function that ends this.
+ */
 function holdUpload(when: 'before' | 'after'): () => Promise<void> {
   let letGo!: () => void;
   const isFree = new Promise<void>((resolve) => (letGo = resolve));
@@ -315,7 +317,7 @@ it('keeps a draft whose letter another computer has sent until that one takes it
   const message = aLetter(anna, { Bcc: ['vera@x'] });
   const { data: first } = await saveDraft(message);
   const [draft] = (await inFolder(anna, 'Drafts')).onServer;
-  // It may have been another version.
+  // The other computer may have sent another version of the draft.
   const later = new Date(Date.now() + 60_000).toUTCString();
   const content = Buffer.from(String(draft).replace(/^Date: .*$/m, `Date: ${later}`));
   await anna.session.appendMessageAsync('Sent', { content }, 1);
@@ -325,7 +327,7 @@ it('keeps a draft whose letter another computer has sent until that one takes it
   await anna.session.deleteMessageAsync('Drafts', 1);
   for (const fastSync of [true, false]) await synchronizeAllMailAccounts(fastSync);
   expect(await inFolder(anna, 'Drafts')).toEqual({ onServer: [], stored: [] });
-  // Whoever has it open here goes on with another letter: servers would drop a second one with that Message-ID.
+  // This draft gets a new Message-ID, because servers drop a second letter with the same one.
   const { data } = await saveDraft({ ...message, id: first!.msgId!, content: 'Дополнение' });
   expect(data!.messageId).not.toBe(message.Message_ID);
 });
@@ -347,7 +349,7 @@ it('keeps and sends one letter after another beside a mail server that says noth
   const { server: silent, heard } = await serveScript('imap', script);
   changeAccount(anna.accountId, { imapPort: silent.port });
   neverGiveUp();
-  // It falls silent while the program is connected.
+  // The server stops responding while the program is connected.
   await withSessions(async (sessions) => (await sessions.of(anna.accountId)).loginIfNeededAsync());
   Object.assign(script, { LOGIN: 'SILENCE', NOOP: 'SILENCE' });
   const message = aLetter(anna);
@@ -400,7 +402,7 @@ it('keeps a draft without a connection, in one version, and gives it to the serv
     expect(errorMsgs).toMatchObject([{ title: 'Не удалось сохранить на сервере. Ошибка соединения' }]);
     id = data!.msgId!;
   }
-  // Nobody can go on with the first one, which the server still has.
+  // The server still has the first version, but the user must not see it.
   expect(await inFolder(anna, 'Drafts')).toMatchObject({ onServer: [{}], stored: [{ htmlBody: '3' }] });
   const drafts = serverFolder(anna.folders.Drafts)!;
   await anna.session.folderStatusAsync(drafts.name);
@@ -567,7 +569,7 @@ describe('a process that is killed', () => {
   afterAll(() => rmSync(dirname(program), { recursive: true }));
 
   let killed = 0;
-  /** Saves a draft, then saves it again or sends it in another process, which ends with the step. */
+  /** Saves a draft, then saves it again or sends it in another process, which is killed after `step`. */
   async function cutOff(step: string, isDraft: boolean) {
     const anna = await aSender(`killed${++killed}@x`);
     const message = aLetter(anna);
@@ -580,7 +582,7 @@ describe('a process that is killed', () => {
     });
     expect(await once(child, 'exit')).toEqual([null, 'SIGKILL']);
     dataBase.run('UPDATE UnfiledPreview SET notBefore = 0');
-    // A draft is saved again before any synchronisation.
+    // A draft is saved again before the next sync.
     if (!isDraft) expect(await finishActionsOfAccount(server.sessions, anna.accountId)).toEqual([]);
     return { anna, changed };
   }
@@ -629,8 +631,8 @@ describe('a process that is killed', () => {
       else expect(sent.stored).toMatchObject([{ htmlBody: 'Новое' }]);
       expect(sent.onServer.length).toBe(sent.stored.filter(({ localMessage }) => !localMessage).length);
 
-      // Whoever has sent it asks the next process, and sends it again only if he has to. When the program has died, too,
-      // the next synchronisation sees to it.
+      // After a crash of the worker, the window asks the next one with `finishSending` and sends the letter again only if
+      // necessary. After a crash of the whole program, the next sync does the rest.
       if (step === 'messageSave' || step === 'findMessagesAsync') await synchronizeAllMailAccounts(true);
       else {
         const { result: isSent, errorMsgs } = await sendingFunctions.finishSending(changed);

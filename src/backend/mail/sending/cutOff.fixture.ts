@@ -8,13 +8,13 @@ import { withSessions } from '../server/ServerSessions';
 import { uploadUnfiledLetters } from './uploadUnfiledLetters';
 import { sentCopies } from './saveSentCopy';
 
-/** A worker that saves or sends a letter and is killed as soon as it has done the named step. */
+/** A worker that saves or sends a letter and is killed right after the step, which is the name of a method. */
 const [step = '', params = ''] = process.argv.slice(2);
 const letter = JSON.parse(params) as SendMessageParams;
 openStores('worker');
 dieAfter(step, IMAPSession.prototype);
 await sendingFunctions[letter.isDraft ? 'saveMessageDraft' : 'sendMessage'](letter);
-// The next synchronisation files what has gone out.
+// Do what the next sync does: upload the copy.
 await sentCopies();
 dataBase.run('UPDATE UnfiledPreview SET notBefore = 0');
 await withSessions((sessions) => uploadUnfiledLetters(sessions, letter.message.profileId));

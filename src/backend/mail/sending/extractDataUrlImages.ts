@@ -1,18 +1,19 @@
 import { createHash } from 'node:crypto';
 import type { NewAttachment } from '../../../../platform/mail/mime/composeMessage';
 
-/** Up to where the picture begins; it may be far too long for an expression to match. */
-const WRITTEN_OUT = /<img\b(?:(?!<img\b)[^>])*?\bsrc=(["'])data:(image\/([a-z]+)(?![a-z])[^;,"']*);base64,/gi;
+/** Matches an image up to its Base64 data, which may be too long for a regular expression. */
+const DATA_URL_IMAGE =
+  /<img\b(?:(?!<img\b)[^>])*?\bsrc=(["'])data:(image\/([a-z]+)(?![a-z])[^;,"']*);base64,/gi;
 
 /**
- * Pictures copied from web pages can stand in the text itself, where most mail programs show none of them: each becomes a part
- * of the letter.
+ * Turns images that the HTML contains as `data:` URLs into parts of the letter, because most mail programs do not show such
+ * URLs.
  */
 export function extractDataUrlImages(html: string) {
   const pictures = new Map<string, NewAttachment>();
   let text = '';
   let done = 0;
-  for (const { 0: start, 1: quote, 2: mimeType, 3: ending, index } of html.matchAll(WRITTEN_OUT)) {
+  for (const { 0: start, 1: quote, 2: mimeType, 3: ending, index } of html.matchAll(DATA_URL_IMAGE)) {
     const begin = index + start.length;
     const end = html.indexOf(quote!, begin);
     if (end < 0) break;

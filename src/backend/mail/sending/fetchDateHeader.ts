@@ -3,10 +3,13 @@ import { dateOf } from '../../../../platform/mail/mime/dateOf';
 import { fieldValue, splitEntity } from '../../../../platform/mail/mime/fields';
 import { wholeOf } from '../../../../platform/mail/mime/LetterSource';
 
-/** Enough for the header of most letters. */
+/** In bytes; enough for the header of most letters. */
 const BEGINNING = 1 << 14;
 
-/** The beginning of a letter with its whole header: with hundreds of recipients, the date stands far behind them. */
+/**
+ * Returns the beginning of a letter with at least its whole header. With hundreds of recipients, the date may come far behind
+ * them.
+ */
 async function beginningOf(session: IMAPSession, path: string, uid: number): Promise<Buffer> {
   let known = Buffer.alloc(0);
   for (let wanted = BEGINNING; ; wanted = known.length) {
@@ -16,10 +19,13 @@ async function beginningOf(session: IMAPSession, path: string, uid: number): Pro
   }
 }
 
-/** Letters tell their time in whole seconds. */
+/** Returns a date in whole seconds since 1970, because the Date header has no milliseconds. */
 export const secondOf = (date: Date | undefined): number => Math.floor((date?.getTime() ?? 0) / 1000);
 
-/** The second in which a letter on the server says that it was written: versions of one letter share their Message-ID. */
+/**
+ * Returns the Date header of a letter on the server, in seconds. It distinguishes versions of a draft, which share their
+ * Message-ID.
+ */
 export async function fetchDateHeader(session: IMAPSession, path: string, uid: number): Promise<number> {
   const content = await beginningOf(session, path, uid);
   const { fields } = await splitEntity(await wholeOf({ content }));

@@ -5,8 +5,8 @@ import type { ServerFolder } from '../server/serverFolders';
 import { secondOf, fetchDateHeader } from './fetchDateHeader';
 
 /**
- * The number under which the server has a replaced draft, or 0. Where that was never told, or the server has numbered its letters anew,
- * the version is known by its date: but the newest stays, unless it is kept elsewhere, too, or the user has deleted the letter since.
+ * Returns the UID of a replaced draft on the server, or 0. If its UID is unknown or outdated, the date identifies the draft.
+ * The newest version is then left alone, unless it is also stored elsewhere or the user has deleted the letter.
  */
 export async function findReplacedDraft(
   session: IMAPSession,
@@ -23,7 +23,8 @@ export async function findReplacedDraft(
   for (const { uid } of await session.findMessagesAsync(folder.name, messageId, 0))
     versions.push({ uid, second: await fetchDateHeader(session, folder.name, uid) });
   versions.sort((one, other) => one.second - other.second || one.uid - other.uid);
-  // After new numbers, what is stored of the folder may have gone for these.
+  // After a change of UIDVALIDITY, the store deletes its drafts of the folder: then missing ones do not mean that the user has
+  // deleted the letter.
   const isDeleted = isNumberedSo && dataBase.getDraftsNamed(messageId).length === 0;
   if (!isDeleted && !dataBase.isKeptElsewhere(draft)) versions.pop();
   return versions.find(({ second }) => second === secondOf(new Date(date)))?.uid ?? 0;

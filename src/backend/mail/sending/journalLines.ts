@@ -9,7 +9,7 @@ import type { WrittenLetter } from './writeLetter';
 
 const nameOf = ({ subjectFriendlyName, serial }: PkiItem): string => `${subjectFriendlyName}: ${serial}`;
 
-/** What the journal is told of a letter that has gone out; of its content nothing. */
+/** Returns what the journal says about a sent letter, without the letter's text. */
 export async function journalLines(letter: WrittenLetter): Promise<ErrorMsg[]> {
   const { params, account } = letter;
   const { sign, encrypted, recipients = [], hiddenRecipients = [], message } = params;

@@ -3,8 +3,8 @@ import type { MailFolder } from '../../../types/mailFolder';
 import { dataBase } from '../../singletons';
 
 /**
- * Has letters put on the server that their folder has come to belong to. Those that have gone out belong there; drafts do not, for
- * some hold what is to be encrypted.
+ * Queues the letters of a Sent folder for upload, once the server has such a folder. Drafts are never queued here, because some
+ * are still to be encrypted.
  */
 export function queueSentForUpload(
   { id, flags }: Pick<MailFolder, 'id' | 'flags'>,

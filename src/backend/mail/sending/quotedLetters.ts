@@ -6,17 +6,20 @@ import { letterSource } from '../letters/letterSource';
 const FIELD = 'X-Quoted-Messages';
 
 /**
- * A draft does not hold the letters that it quotes: they are added when it goes out. Its header names them for the user's other
- * computers.
+ * Returns a header with the Message-IDs of the letters that a draft quotes. The quotes are added only when the draft is sent,
+ * maybe on another computer of the user.
  */
 export function quotedHeader(quotedIds: readonly number[] = []): Readonly<Record<string, string>> {
   const names = quotedIds.map((id) => dataBase.getPreviewById(id)?.messageId ?? '');
-  // One that cannot be named would be missing without a word.
+  // If one letter has no usable Message-ID, name none: the other computer would leave it out without a warning.
   const areNamed = names.length > 0 && names.every((name) => /^[!-;=?-~]+$/.test(name));
   return areNamed ? { [FIELD]: names.map((name) => `<${name}>`).join(' ') } : {};
 }
 
-/** The stored letters that a draft of another computer quotes. One that is not here, or cannot be told from others, has the id 0. */
+/**
+ * Returns the ids of the stored letters that a draft from another computer quotes. The id is 0 if a letter is missing or
+ * ambiguous.
+ */
 export async function findQuotedLetters(previewId: number): Promise<number[]> {
   const source = await letterSource(previewId);
   if (!source) return [];
@@ -25,7 +28,7 @@ export async function findQuotedLetters(previewId: number): Promise<number[]> {
   const accountId = dataBase.getMessagePreviewInfoById(previewId)?.accountId ?? 0;
   return names.map((name) => {
     const letters = dataBase.getLettersNamed(name, accountId);
-    // Senders choose Message-IDs.
+    // Senders choose the Message-IDs, so different letters may have the same one.
     const areCopies = new Set(letters.map(({ writing }) => writing)).size === 1;
     return areCopies ? letters[0]!.id : 0;
   });

@@ -15,13 +15,13 @@ const notDeleted = (error: unknown): ErrorMsg =>
 
 interface RemovedHere {
   readonly folderChanges: readonly FolderChanges[];
-  /** Those whose server has to be asked first. */
+  /** Ids of drafts that must be deleted on their server first. */
   readonly left: readonly number[];
 }
 
 /**
- * Removes drafts from this device that another letter stands for by now: whatever their server does, nobody can go on with them.
- * It loses them by `removeDraftsThere`, or with the next synchronisation.
+ * Deletes replaced drafts on this device at once, so that the user cannot go on with an old version while a server is slow.
+ * `removeDraftsThere` or the next sync deletes them on the server.
  */
 export async function removeDraftsHere(previewIds: readonly number[]): Promise<RemovedHere> {
   const folderChanges: FolderChanges[] = [];
@@ -29,7 +29,7 @@ export async function removeDraftsHere(previewIds: readonly number[]): Promise<R
   for (const id of previewIds) {
     const folderId = dataBase.getMessagePreviewInfoById(id)?.folderId;
     if (!folderId) continue;
-    // One that is being uploaded goes at once: `removeReplaced` waits for its arrival.
+    // Do not wait for a draft that is being uploaded. `removeReplaced` waits for that, and deletes it on the server.
     const turn = dataBase.isDraftOnItsWay(id) ? [] : [id];
     if (await inTurn(turn, () => dataBase.replaceDraft(id)))
       folderChanges.push({ folderId, recieved: [], changed: [], removed: [id] });
@@ -38,7 +38,7 @@ export async function removeDraftsHere(previewIds: readonly number[]): Promise<R
   return { folderChanges, left };
 }
 
-/** Both at once. */
+/** Deletes replaced drafts on this device, then on their servers. */
 export const removeDrafts = async (sessions: ServerSessions, previewIds: readonly number[]) =>
   removeDraftsThere(sessions, await removeDraftsHere(previewIds));
 
@@ -57,7 +57,7 @@ export async function removeDraftsThere(sessions: ServerSessions, here: RemovedH
   return { folderChanges, suberrors: [...suberrors, ...(await removeReplaced(sessions, [...folders]))] };
 }
 
-/** Removes from their servers what was removed here from these folders. Gives the failures. */
+/** Deletes those drafts on their servers that `removeDraftsHere` has deleted from these folders. Returns the failures. */
 export async function removeReplaced(
   sessions: ServerSessions,
   folderIds: readonly number[],
@@ -86,7 +86,7 @@ async function removeThere(sessions: ServerSessions, draft: ReplacedDraft): Prom
       if (UID) await session.deleteManyAsync(folder.name, [UID]);
     }
   } catch (error) {
-    // A draft that the server won't delete comes back with the next full synchronisation, and the user can see to it.
+    // If the server refuses to delete the draft, give up: the next full sync shows it again, and the user can delete it.
     if (error instanceof MailError && error.failure === 'refused') dataBase.forgetReplacedDraft(draft);
     throw error;
   }

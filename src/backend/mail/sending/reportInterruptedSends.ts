@@ -17,7 +17,7 @@ const notSent = (subject: string | null, reason: string): ErrorMsg =>
     text: 'Письмо лежит в черновиках. Откройте его и отправьте ещё раз',
   });
 
-/** After a colon the window would show no addresses. */
+/** The addresses must not follow a colon: the window would leave them out. */
 function inWords({ subject, recipients, isHandedOver, lacking }: CutOffLetter): ErrorMsg {
   if (lacking)
     return failure({
@@ -32,8 +32,8 @@ function inWords({ subject, recipients, isHandedOver, lacking }: CutOffLetter): 
 }
 
 /**
- * Tells of letters that a killed process was sending, so that nobody sends them twice unawares, or believes that they are sent.
- * Drafts whose letters are `underWay` are none of these. What there is to say of the draft `askedFor` is left to whoever asks.
+ * Warns the user about letters that a killed process was sending: they may have been sent or not. `underWay` are drafts that
+ * this process is sending now. Errors of the draft `askedFor` are returned, not shown.
  */
 export function reportInterruptedSends(
   push: Push,
@@ -43,7 +43,7 @@ export function reportInterruptedSends(
 ): ErrorMsg[] {
   const letters = dataBase.takeCutOff(isStart, underWay).filter(({ id, hasCopy, lacking }) => {
     const isDone = hasCopy && !lacking;
-    // Nobody may send it again, also while its server is away. A failure leaves it to the next synchronisation.
+    // Delete the draft at once, so that the user does not send it again. If that fails, the next sync does it.
     if (isDone) dataBase.replaceDraft(id).catch((error: unknown) => console.error(error));
     return !isDone;
   });
@@ -55,7 +55,7 @@ export function reportInterruptedSends(
   return recordsOf(({ id }) => id === askedFor);
 }
 
-/** The same of drafts whose page was lost before it could have them sent. */
+/** Warns the user about drafts that were not sent because the page crashed first. */
 export function tellUnsent(push: Push, drafts: readonly number[]): void {
   const letters = drafts.flatMap((id) => dataBase.getPreviewById(id) ?? []);
   tell(

@@ -8,24 +8,26 @@ import { dataBase } from '../../singletons';
 import { isRemoved } from '../sync/accountRun';
 import type { WrittenLetter } from './writeLetter';
 
-/** A test shortens it. */
+/** Tests shorten this delay. */
 export const retries = { gapMs: 60_000 };
 
-/** They are in the memory meanwhile, and of automatic ones there may be thousands. */
+/** Limit for automatic letters, of which there may be thousands: each stays in memory until its copy is stored. */
 const MOST_AUTOMATIC = 100;
 
-/** Letters that have gone out and are still to be stored here. */
+/** Sent letters whose copies are not stored yet, each with the promise of its retries. */
 const waiting = new Map<WrittenLetter, Promise<void>>();
 
 const draftOf = ({ params }: WrittenLetter): number => params.message.id;
 
-/** Until then the letter that was written as this draft has no copy, though it has gone out. Nothing when that is not so. */
+/**
+ * Returns a promise that ends when the copy of a letter sent from this draft is stored, or undefined if there is no such retry.
+ */
 export const pendingSentCopy = (draftId: number): Promise<void> | undefined =>
   draftId ? [...waiting].find(([letter]) => draftOf(letter) === draftId)?.[1] : undefined;
 
 /**
- * The copy of a letter that has gone out could not be stored, as on a full disk: tries that again until it works, or the process
- * ends. Then the mark of its draft tells the user. The folder that holds the letter's files is no longer there when this returns.
+ * Tries again and again to store the copy of a sent letter, for example until a full disk has room. If the process ends before
+ * that, the mark of the draft makes the next start warn the user. Moves `folder`, which has the letter's files.
  */
 export async function retrySentCopy(
   letter: WrittenLetter,
@@ -34,7 +36,7 @@ export async function retrySentCopy(
 ): Promise<void> {
   if (!draftOf(letter) && waiting.size >= MOST_AUTOMATIC) return;
   const name = `${process.pid}-${randomUUID()}`;
-  // A full disk has no room for copies.
+  // Move the files instead of copying them, as the disk may be full.
   await rename(folder, tempSubfolder(name));
   const done = tryAgain(withFilesIn(tempSubfolder(name), folder, letter), keep)
     .finally(() => {
@@ -69,11 +71,11 @@ async function tryAgain(
     await sleep(retries.gapMs, undefined, { ref: false });
     if (isRemoved(letter.account.id)) return;
     try {
-      // The disk may have been full when that was to be noted, too.
+      // This mark may be missing, too, if the disk was full when the letter was sent.
       dataBase.markAsHandedOver(draftOf(letter));
       return await keep(letter);
     } catch {
-      // The user knows since the first time.
+      // The first failure was reported to the user; no need to repeat that.
     }
   }
 }

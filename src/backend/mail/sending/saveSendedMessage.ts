@@ -10,27 +10,30 @@ import { changesOf } from './changesOf';
 import { notOnServer, uploadLetter } from './uploadLetter';
 import { removeDrafts, removeDraftsHere, removeDraftsThere } from './removeDrafts';
 
-/** A letter that has gone out and is stored on this device. */
+/** A sent letter whose copy is stored on this device. */
 export interface SentCopy {
   readonly folder: Pick<ServerFolder, 'id' | 'accountId'>;
   readonly previewId: number;
-  /** Tells what the Drafts folders hold of it; a version may still be stored while it is being sent. */
+  /**
+   * Identifies the drafts of the letter. They are looked up late, because one may still be saved while the letter is being
+   * sent.
+   */
   readonly drafts: { readonly id: number; readonly messageId: string };
-  /** Its service may still be filing a copy of its own. */
+  /** The letter was sent a moment ago, so its mail service may still be storing a copy itself. */
   readonly justGone?: boolean;
-  /** What went wrong so far. */
+  /** Failures so far. */
   readonly suberrors: readonly ErrorMsg[];
 }
 
 /**
- * Sees to the copy of a sent letter on its server, if it has one, and removes the drafts. Never fails: a push tells what has come of
- * it.
+ * Uploads the copy of a sent letter, unless its server has one or the folder is only on this device, and deletes the drafts.
+ * Never rejects: `autoSyncMail` tells the window the result.
  */
 export async function saveSendedMessage(sessions: ServerSessions, copy: SentCopy): Promise<void> {
   try {
     await fileAndTell(sessions, copy);
   } catch (error) {
-    // The next synchronisation removes the drafts of letters that have gone out.
+    // The next sync deletes the drafts of sent letters.
     const title = 'Письмо отправлено. Не удалось удалить его черновик';
     tell(copy, [], { status: false, errorMsgs: [report(error, { ...TASK, title })] });
   } finally {
@@ -42,15 +45,15 @@ async function fileAndTell(sessions: ServerSessions, copy: SentCopy): Promise<vo
   const { previewId, justGone, suberrors } = copy;
   const drafts = { ...copy.drafts, sentCopy: previewId };
   const failures: ErrorMsg[] = [];
-  // The sent letter is stored here by now: nobody may go on with its draft while the server is slow.
+  // Delete the drafts here first, so that the user cannot go on with one while the server is slow.
   const here = await removeDraftsHere(dataBase.getDrafts(drafts));
-  // The window takes a success for a sign that the server answers.
+  // Not `status: true`, which the window takes as a sign that the server can be reached.
   if (here.folderChanges.length > 0) tell(copy, here.folderChanges, { status: false });
   await uploadLetter(sessions, previewId, { justGone }).catch((error: unknown) =>
     failures.push(notOnServer(error)),
   );
   const removed = await removeDraftsThere(sessions, here);
-  // A version may have been stored meanwhile.
+  // Another version of the draft may have been saved during the upload.
   const late = await removeDrafts(sessions, dataBase.getDrafts(drafts));
   if (failures.length === 0) failures.push(...removed.suberrors, ...late.suberrors);
   tell(copy, [...removed.folderChanges, ...late.folderChanges], {

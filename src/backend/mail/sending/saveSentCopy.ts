@@ -14,24 +14,27 @@ import { saveSendedMessage, type SentCopy } from './saveSendedMessage';
 import { storeLetter } from './storeLetter';
 import type { WrittenLetter } from './writeLetter';
 
-/** Letters that have gone out and are still being stored here. */
+/** Sent letters whose copies are being stored on this device. */
 const storing = new Set<Promise<unknown>>();
 
 export const copiesStored = async (): Promise<void> => void (await Promise.allSettled(storing));
 
-/** Letters that are still being filed on their servers. */
+/** Sent letters whose copies are being uploaded to their servers. */
 const underWay = new Set<Promise<void>>();
 
-/** A letter that has gone out is told as sent, whatever the server of its copy does. */
+/** How long to wait for the server of the copy. The letter itself is sent by then, and the user must not wait for more. */
 const PATIENCE_MS = 1000;
 
-/** Before the next of many letters: each is filed in the background, and a silent server must not stop them. */
+/**
+ * Waits a moment for running uploads before the next of many letters is sent, so that few are open at a time. A server that
+ * does not respond must not stop the sending.
+ */
 export const fewCopies = (): Promise<unknown> => waitAtMost(PATIENCE_MS, sentCopies());
 
-/** For the end of the process: a copy that is cut off goes to its server with the next synchronisation. */
+/** Waits for running uploads before the process ends. The next sync repeats those that are cut off. */
 export const sentCopies = async (): Promise<void> => void (await Promise.allSettled(underWay));
 
-/** The end of the process waits for it. */
+/** Stores the copy on this device. `copiesStored` waits for this before the process ends. */
 function store(letter: WrittenLetter, folderId: number): ReturnType<typeof storeLetter> {
   const { account, message, params } = letter;
   const write = async () => {
@@ -44,8 +47,8 @@ function store(letter: WrittenLetter, folderId: number): ReturnType<typeof store
 }
 
 /**
- * Puts a letter that has gone out into the account's Sent folder, and removes its draft. Once it is stored here it counts as
- * kept; the server gets it afterwards, and `autoSyncMail` tells what has come of that. `files` is the folder that holds its own.
+ * Stores a sent letter in the Sent folder of its account and deletes the draft. The upload to the server follows in the
+ * background, and `autoSyncMail` reports its result. `files` is the folder with the files of the letter.
  */
 export async function saveSentCopy(letter: WrittenLetter, files: string): Promise<MailOperationResult> {
   const { account, message, params } = letter;
@@ -78,7 +81,7 @@ export async function saveSentCopy(letter: WrittenLetter, files: string): Promis
   const login = sessions.of(account.id).then(sessionLoginIfNeeded);
   const { status = 0, title, reason } = (await waitAtMost(PATIENCE_MS, login)) ?? {};
   if (status !== 0) {
-    // The drafts go from this device now, and from the server with the next synchronisation.
+    // Deletes the drafts on this device; the next sync deletes them on the server.
     await removeDrafts(sessions, dataBase.getDrafts(drafts));
     void sessions.end();
     throw failure({
@@ -90,7 +93,7 @@ export async function saveSentCopy(letter: WrittenLetter, files: string): Promis
   return { status: true, suberrors: [] };
 }
 
-/** Of a letter that nobody waits for any more: what comes of it is told by `autoSyncMail`. */
+/** Stores the copy in a retry. No caller waits for the result any more, so `autoSyncMail` reports it. */
 async function storeAndFile(letter: WrittenLetter, drafts: SentCopy['drafts']): Promise<void> {
   const accountId = letter.account.id;
   const [id] = dataBase.getFolderIdsByAccIdAndType(accountId, { SentMail: true });
@@ -104,20 +107,23 @@ async function storeAndFile(letter: WrittenLetter, drafts: SentCopy['drafts']): 
 const fileCopy = (...copy: Parameters<typeof saveSendedMessage>): void =>
   noteFiling(saveSendedMessage(...copy));
 
-/** Nobody waits for it but the end of the process. */
+/** Lets an upload run in the background. Only `sentCopies` waits for it, before the process ends. */
 export function noteFiling(filing: Promise<void>): void {
   underWay.add(filing);
   void filing.catch((error: unknown) => console.error(error)).finally(() => underWay.delete(filing));
 }
 
-/** Goes on with a letter whose process has died. False when it has not got as far as to have a copy: it may be sent again. */
+/**
+ * Completes what a dead process has left undone after sending a letter. Returns false if there is no copy of the letter: then
+ * it may be sent again.
+ */
 export function finishSending(message: MailMessage): boolean {
   const { id, profileId: accountId } = message;
   const messageId = messageIdOf(message);
   const [folderId] = dataBase.getFolderIdsByAccIdAndType(accountId, { SentMail: true });
   const previewId = folderId && dataBase.getSentCopy({ draftId: id, messageId, folderId });
   if (!previewId) return false;
-  // The process that sent the letter may have died before it noted that the copy is still to be filed.
+  // The dead process may not have queued the copy for upload.
   if (serverFolder(folderId) && dataBase.getMessageIsLocal(previewId)) dataBase.markAsUnfiled(previewId);
   const drafts = { id, messageId };
   const folder = { id: folderId, accountId };

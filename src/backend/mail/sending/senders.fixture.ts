@@ -18,15 +18,15 @@ import { sentCopies } from './saveSentCopy';
 
 interface Service {
   smtp: Awaited<ReturnType<typeof startSmtp>>;
-  /** What it does with a letter that it has taken; a test may say so. */
+  /** Called with each letter that the SMTP server accepts; tests may replace it. */
   deliver: (letter: SentLetter) => Promise<unknown>;
-  /** The certificate of all accounts, with its key. */
+  /** The signing certificate of all accounts, whose key is installed. */
   ivan: PkiItem;
 }
 
 type Account = Awaited<ReturnType<ReturnType<typeof useMailServer>['anAccount']>>;
 
-/** Servers for a test file, and accounts that can send. */
+/** Starts mail servers for a test file and returns a function that creates accounts which can send. */
 export function useSenders() {
   const { server, anAccount } = useMailServer();
   const service = {} as Service;
@@ -38,7 +38,7 @@ export function useSenders() {
   beforeEach(() => void (service.deliver = async () => {}));
   afterAll(() => service.smtp.stop());
 
-  /** Its Sent folder is on its server. */
+  /** Creates an account with a Sent folder on its server. */
   const aSender = async (email: string) => {
     const account = await anAccount(email);
     const { accountId } = account;
@@ -76,7 +76,7 @@ export const order = (message: MailMessage, changes: Partial<SendMessageParams> 
   ...changes,
 });
 
-/** Also waits for the copy, and files it as the next synchronisation does. */
+/** Sends a letter, waits for its copy and uploads that as the next sync does. */
 export async function send(params: SendMessageParams) {
   const { result } = await sendingFunctions.sendMessage(params);
   await sentCopies();
@@ -90,7 +90,7 @@ export async function saveDraft(message: MailMessage, changes: Partial<SendMessa
   return result!;
 }
 
-/** What the server and the store have in a folder. */
+/** Returns the letters that the server and the store have in a folder. */
 export async function inFolder({ session, accountId }: Account, path: string) {
   await session.folderStatusAsync(path);
   const onServer: Uint8Array[] = [];

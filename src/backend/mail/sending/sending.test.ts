@@ -41,7 +41,7 @@ it('sends a draft that was saved many times, signed and encrypted, and keeps exa
   const [anna, boris] = [await aSender('anna@x'), await aSender('boris@x')];
   changeAccount(boris.accountId, { inDecryptedForm: 1 });
   service.deliver = ({ source }) => boris.session.appendMessageAsync('INBOX', { content: source }, 0);
-  // Somebody else reads the same mailbox.
+  // Two recipients with the same mailbox.
   let message = aLetter(anna, { Cc: ['Вера <boris@x>'], Bcc: ['secret@x'] });
   const attaches = [
     { name: 'счёт.pdf', path: aFile('PDF') },
@@ -53,7 +53,7 @@ it('sends a draft that was saved many times, signed and encrypted, and keeps exa
     expect(errorMsgs).toEqual([]);
     message = { ...message, id: data!.msgId! };
   }
-  // Nobody has to wait for the answer before: the last version stays.
+  // Saves that overlap: the last version must stay.
   const saves = ['<img src="cid:sign">11', '<img src="cid:sign">12'].map((content) =>
     saveDraft({ ...message, content }, { attaches }),
   );
@@ -106,7 +106,7 @@ it('sends a draft that was saved many times, signed and encrypted, and keeps exa
     true,
   );
 
-  // What both accounts are synchronised with finds the letters where they are.
+  // Syncs of both accounts must leave the letters where they are.
   for (const fastSync of [true, false, true]) await synchronizeAllMailAccounts(fastSync);
   expect(await inFolder(anna, 'Sent')).toEqual(sent);
   expect((await inFolder(anna, 'Drafts')).stored).toEqual([]);
@@ -155,7 +155,7 @@ it('lets nobody find in an encrypted letter who else has got it', async () => {
   }
   const sent = await inFolder(anna, 'Sent');
   expect(sent.onServer.map(String)).toEqual([String(letters[0]!.source)]);
-  // A picture of its text is no file.
+  // An image in the text does not count as an attachment.
   expect(sent.stored).toMatchObject([{ htmlBody: 'Сообщение зашифровано', containAttachments: 0 }]);
 });
 
@@ -187,16 +187,16 @@ it('makes one hidden copy at a time, whatever their number, and knows who has st
     certificates: [service.ivan],
   }));
   const other = describeCertificate(pki.Certificate.import(Buffer.from(testWorld().anna512.certificate)));
-  // Two share a mailbox.
+  // Two people with the same mailbox.
   hiddenRecipients.push({ recipient: 'Глеб <client8@x>', certificates: [other] });
   const Bcc = hiddenRecipients.map(({ recipient }) => recipient);
   const files: number[] = [];
   const lacking: ErrorMsg[] = [];
   service.deliver = async ({ to, source }) => {
-    // Many services file what they send, and a synchronisation finds that meanwhile.
+    // The mail service stores a copy of the sent letter, and a sync finds it before all hidden copies are sent.
     if (to[0] === 'boris@x') await anna.session.appendMessageAsync('Sent', { content: source }, 1);
     if (to[0] === 'client8@x') for (const _ of [1, 2]) await synchronizeAllMailAccounts(true);
-    // As after a killed process: the letter itself has gone out by then.
+    // As after a killed process that has already sent the letter itself.
     if (to[0] === 'client9@x') reportInterruptedSends((_, { errors }) => lacking.push(...errors));
     const names = readdirSync(TEMP_DIR, { recursive: true, encoding: 'utf8' });
     files.push(names.filter((name) => statSync(join(TEMP_DIR, name)).isFile()).length);
@@ -382,7 +382,7 @@ it.each<[string, Hindrance, ErrorMsg]>([
     const before = service.smtp.letters.length;
     const callMain = vi.spyOn(workerMessages, 'callMainApi');
     const { errorMsgs, ...rest } = await send(order({ ...message, id: data!.msgId! }, hindrance.params));
-    // Its writer may have closed the window at once.
+    // The user may have closed the window right after sending.
     expect(callMain).toHaveBeenCalledWith('utilShowClosedWindow');
     callMain.mockRestore();
     expect(rest).toEqual({ data: { status: false, suberrors: [] } });
@@ -462,7 +462,7 @@ it('sends and keeps an attached file as it was attached, whatever is written int
 
 it('keeps files in a draft as they were attached, whatever becomes of them since the draft had them', async () => {
   const anna = await aSender('tidy@x');
-  // Two folders may have files of one name and size.
+  // Two files from different folders, with the same name and size.
   const attaches = ['PDF', 'pdf'].map((text) => {
     const path = aFile(text);
     const { size, mtime } = statSync(path);

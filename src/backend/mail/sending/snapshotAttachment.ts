@@ -15,14 +15,13 @@ const isAsAttached = ({ attached }: MessageAttachmentInput): Promise<boolean> =>
     : Promise.resolve(true);
 
 /**
- * An attachment of a draft as its next version takes it. One that has gone from its place, or is another file by now, is taken from
- * the earlier versions: they may have the only copy, and go. Where they have none, what is there now is kept, and `errorMsgs` tell of
- * it: the draft may go out when it is opened again.
+ * Returns an attachment for the next version of a draft. If its file is missing or has changed, uses the copy of an earlier
+ * version, which is about to be deleted. If there is none, uses the changed file and adds a warning to `errorMsgs`.
  */
 export async function snapshotAttachment(
   attachment: MessageAttachmentInput,
   attaches: readonly MessageAttachmentInput[],
-  /** What each of the earlier versions has. */
+  /** The attachments of each earlier version. */
   versions: readonly (readonly ListedAttachment[])[],
   errorMsgs: ErrorMsg[],
 ): Promise<MessageAttachmentInput> {
@@ -43,7 +42,10 @@ export async function snapshotAttachment(
   return taken;
 }
 
-/** Files from different folders can have one name and size: they are told apart by their order, or not at all. */
+/**
+ * Files from different folders may have the same name and size. Their order tells which is which; if the earlier version has
+ * more of them, returns undefined.
+ */
 function findStored(
   attachment: MessageAttachmentInput,
   attaches: readonly MessageAttachmentInput[],

@@ -22,11 +22,14 @@ import type { WrittenLetter } from './writeLetter';
 
 const ENCRYPTED = 'Сообщение зашифровано';
 
-/** Then nothing of it lies open beside it: text and attachments are in the letter alone. */
+/** Whether the store gets only the encrypted letter, without its text and attachments in plain form. */
 const staysEncrypted = ({ params, account }: WrittenLetter): boolean =>
   params.encrypted && account.inEncryptedForm === 1;
 
-/** As the store keeps lists of them: no name may hold what parts two of them. */
+/**
+ * Joins addresses in the form that the store uses. `addressText` removes commas from names, because a comma separates the
+ * addresses.
+ */
 const people = (addresses: readonly string[]): string =>
   addressesToString(addresses.map((address) => addressText(parseAddress(address))));
 
@@ -46,7 +49,7 @@ function toPreview(letter: WrittenLetter, folderId: number): MessagePreview {
     replyTo: people(header.replyTo),
     to: people(header.to),
     cc: people(header.cc),
-    // Kept in the row alone: the letter itself must not name them.
+    // Only this row has the Bcc recipients: the letter itself must not name them.
     bcc: people(filledIn(params.message.Bcc)),
     messageId: header.messageID,
     inReplyTo: header.inReplyTo[0] ?? '',
@@ -63,7 +66,7 @@ function toPreview(letter: WrittenLetter, folderId: number): MessagePreview {
     verifyStatus: Number(isSignatureRight),
     signingTime: new Date().toISOString(),
     verifyTime: '',
-    // Whoever quotes, forwards or repeats it must know, also where its text is kept openly.
+    // Set even if the text is stored decrypted: replies to an encrypted letter must be encrypted, too.
     isEncrypted: Number(params.encrypted),
     decryptStatus: Number(params.encrypted && !isSealed),
     enableDeliveryReport: Number(params.message.enableDeliveryReport),
@@ -72,7 +75,7 @@ function toPreview(letter: WrittenLetter, folderId: number): MessagePreview {
     recipientsOfReadReport: '',
     sendReadReceipt: 0,
     messageValue: { ...sourceRecord(source), decryptedContent: html },
-    // This device has the only copy until a server has one, too.
+    // The only copy is on this device until the letter is uploaded.
     localMessage: 1,
     isReport: 0,
     signerCert: params.sign ? account.certificate : undefined,
@@ -99,7 +102,7 @@ async function storeAttachments(
   }
 }
 
-/** The settings of its account say what its certificate was worth on the day when it was chosen. */
+/** Checks the signer's certificate again: the account's settings have the verdict from the day when it was chosen. */
 async function judgeSigner(previewId: number, { account }: WrittenLetter): Promise<void> {
   const chosen = ownCertificate(account);
   if (!chosen) return;
@@ -111,13 +114,10 @@ async function judgeSigner(previewId: number, { account }: WrittenLetter): Promi
   }
 }
 
-/** The letter was asked about before it was sent, so that authorities have mostly answered. */
+/** Mostly enough, because the certificate was checked before sending and its OCSP response is cached. */
 const PATIENCE_MS = 1000;
 
-/**
- * Stores a letter on this device: from now on nothing of it can be lost, whatever becomes of the connection. Its server
- * gets it by `uploadLetter`, unless it is kept only here.
- */
+/** Stores a letter on this device and queues it for `uploadLetter`, unless `isKeptHere` is set. */
 export async function storeLetter(
   letter: WrittenLetter,
   folderId: number,

@@ -20,7 +20,7 @@ const TITLES: Readonly<Record<number, string>> = {
   30: 'Письмо не отправлено',
 };
 
-/** Where the status alone would not tell the user what to do. */
+/** Titles for failures where the one in `TITLES` would not tell the user what to do. */
 const OWN_TITLES: { readonly [F in MailFailure]?: string } = {
   noTls: 'Ошибка соединения',
   uncertain: 'Письмо могло уйти: связь прервалась до ответа сервера',
@@ -39,7 +39,7 @@ const OBSTACLES: { readonly [F in MailFailure]?: SendObstacle } = {
   senderRefused: 'unreachable',
   later: 'later',
   brokenOff: 'later',
-  // Some servers count the recipients of an hour, too: no file is given up for that.
+  // Some servers limit the number of recipients per hour, so a later try may succeed.
   tooMany: 'later',
   badContent: 'refused',
   notSent: 'refused',
@@ -48,11 +48,11 @@ const OBSTACLES: { readonly [F in MailFailure]?: SendObstacle } = {
 };
 
 /**
- * Gives the letter to the account's server, for all recipients but those with copies of their own, or for none; fails with a
- * record. `beforeEnd` is called before the server can take it.
+ * Sends the letter to all recipients, or to none if the server refuses one; those in `hiddenCopies` get it later. Rejects with
+ * a `SendError`. `beforeEnd` is called right before the server can accept the letter.
  */
 export async function submitLetter(letter: WrittenLetter, beforeEnd?: () => void): Promise<void> {
-  await give(letter, peopleOf(letter), beforeEnd);
+  await sendTo(letter, peopleOf(letter), beforeEnd);
 }
 
 function peopleOf({ params, hiddenCopies }: WrittenLetter): readonly string[] {
@@ -61,12 +61,12 @@ function peopleOf({ params, hiddenCopies }: WrittenLetter): readonly string[] {
   return [...filledIn(To), ...filledIn(Cc), ...filledIn(Bcc).filter((entry) => !hidden.has(entry))];
 }
 
-/** Neither letter case nor the alphabet of a domain makes another one. */
+/** Returns the address in a form to compare: lower case, and the domain in Latin letters (Punycode). */
 const mailboxOf = (entry: string): string => withLatinDomain(parseAddress(entry).address).toLowerCase();
 
 /**
- * Somebody may stand among the recipients twice, written in two ways. His mailbox gets a further copy only when another certificate
- * opens it, as that of somebody who shares the mailbox.
+ * Returns the hidden copies without those for mailboxes that get the letter anyway. A mailbox gets another copy only for
+ * another certificate, as when two people share it.
  */
 function withoutRepeated(letter: WrittenLetter): WrittenLetter['hiddenCopies'] {
   const { recipients = [], hiddenRecipients = [] } = letter.params;
@@ -82,7 +82,7 @@ function withoutRepeated(letter: WrittenLetter): WrittenLetter['hiddenCopies'] {
   });
 }
 
-/** For whoever is told when the process is killed before all have their copies. These do not hang on it. */
+/** Records the progress for the warning after a killed process. If that fails, the copies are sent all the same. */
 function noting(note: () => void): void {
   try {
     note();
@@ -91,12 +91,15 @@ function noting(note: () => void): void {
   }
 }
 
-/** So long a server may keep copies waiting of which it takes none: all others would wait for it, too, one after the other. */
+/** When failed copies in a row have taken this long, the others are not tried: each would wait for the server as long. */
 const MOST_LOST_MS = 90_000;
 
 const NOT_TRIED = 'Сервер слишком долго не принимал предыдущие копии';
 
-/** To be called when the letter itself has gone out. Gives the failures: none keeps the next one from his copy. */
+/**
+ * Sends the encrypted copies for Bcc recipients, after the letter itself. Returns the failures; one failure does not stop the
+ * others.
+ */
 export async function submitHiddenCopies(letter: WrittenLetter): Promise<ErrorMsg[]> {
   const errorMsgs: ErrorMsg[] = [];
   const { id } = letter.params.message;
@@ -111,7 +114,9 @@ export async function submitHiddenCopies(letter: WrittenLetter): Promise<ErrorMs
     const start = performance.now();
     try {
       if (lostMs > MOST_LOST_MS) throw new Error(NOT_TRIED);
-      await inTempSubfolder(async (folder) => give({ ...letter, source: await write(folder) }, [recipient]));
+      await inTempSubfolder(async (folder) =>
+        sendTo({ ...letter, source: await write(folder) }, [recipient]),
+      );
       lostMs = 0;
       noting(() => dataBase.forgetHiddenCopy(id, address));
     } catch (error) {
@@ -125,13 +130,13 @@ export async function submitHiddenCopies(letter: WrittenLetter): Promise<ErrorMs
   return errorMsgs;
 }
 
-async function give(
+async function sendTo(
   { account, params, source }: WrittenLetter,
   people: readonly string[],
   beforeEnd = () => {},
 ): Promise<void> {
   const { enableDeliveryReport } = params.message;
-  // People who share a mailbox get one letter there.
+  // People who share a mailbox get one letter.
   const mailboxes = new Map(
     people.map((entry) => [mailboxOf(entry), withLatinDomain(parseAddress(entry).address)]),
   );

@@ -16,7 +16,7 @@ import { meaningOf } from '../sessions/statuses';
 import { adoptServerCopy } from './adoptServerCopy';
 import { secondOf, fetchDateHeader } from './fetchDateHeader';
 
-/** Why a letter is not on its server, when it is stored here all the same. */
+/** Returns the error for a letter that is stored here but could not be uploaded. */
 export function notOnServer(error: unknown): ErrorMsg {
   const title = 'Не удалось сохранить на сервере';
   if (!(error instanceof MailError)) return asErrorMsg(error, 'putOnServer', { title });
@@ -26,15 +26,15 @@ export function notOnServer(error: unknown): ErrorMsg {
   return failure({ title: `${title}. ${description}`, text });
 }
 
-/** Letters during whose upload the connection has broken. The next run tries again; only where it breaks once more, the letter may be why. */
+/**
+ * Letters during whose upload the connection broke. If it breaks again at the same letter, the letter may be the cause, and the
+ * next try has to wait.
+ */
 const brokenOff = new Set<number>();
 
 /**
- * Gives a letter that was written here to its folder's server, unless that has it already. Without a connection the next
- * synchronisation does it, and also when this process is ended in between; a letter that the server refuses stays here. One that
- * has `justGone` out is only looked for: a run that comes a little later looks again, and gives it to the server if it is still
- * missing. The process of the mailings does no more than look, so that two never give the same letter. Of a draft that is put there
- * `isAgain`, an earlier process may have been ended when its server had got it.
+ * Uploads a letter that was written here to its folder on the server, unless the server has it already. If the server cannot be
+ * reached, the next sync tries again; if it refuses the letter, that stays on this device.
  */
 export async function uploadLetter(
   sessions: ServerSessions,
@@ -44,7 +44,7 @@ export async function uploadLetter(
   let isGiven = false;
   const noting = (work: () => Promise<void>) =>
     work().catch((error: unknown) => {
-      // Of a draft, a newer version stands for it by now.
+      // A newer version has replaced the draft, so its failure does not matter.
       if (!dataBase.getMessagePreviewInfoById(previewId)) return;
       const isBroken = isGiven && error instanceof MailError && error.failure === 'connection';
       const isRepeated = isBroken && brokenOff.has(previewId);
@@ -55,7 +55,8 @@ export async function uploadLetter(
     });
   const folderOf = () => serverFolder(dataBase.getMessagePreviewInfoById(previewId)?.folderId ?? 0);
 
-  // While a server is silent the letter is free for other actions: a newer version may stand for it meanwhile.
+  // Log in before `runLetterAction`, which blocks other actions on the letter: while a server does not respond, a newer version
+  // may still replace it.
   await noting(async () => {
     const folder = dataBase.isUnfiled(previewId) ? folderOf() : undefined;
     if (folder && !(isErased(folder) && isDraft(previewId)))
@@ -80,13 +81,21 @@ const isDraft = (previewId: number): boolean =>
   Boolean((dataBase.getPreviewFlags(previewId) ?? 0) & MessageFlag.MessageFlagDraft);
 
 interface Filing {
+  /**
+   * The letter was sent a moment ago: only look for a copy that its mail service has stored, and leave the upload to a later
+   * sync. The mailer worker uses this, so that two processes never upload the same letter.
+   */
   readonly justGone: boolean;
+  /** An earlier process may have been killed while it uploaded this draft: look for it on the server first. */
   readonly isAgain: boolean;
-  /** Called before the server gets the letter. */
+  /** Called right before the upload. */
   readonly begin: () => void;
 }
 
-/** False when the copy of the service may still come. */
+/**
+ * Uploads the letter, or links it to a copy that is on the server already. Returns false while the mail service may still store
+ * one.
+ */
 async function file(
   sessions: ServerSessions,
   folder: ServerFolder,
@@ -100,13 +109,13 @@ async function file(
   }
   if (justGone) return false;
   if (isErased(folder)) return true;
-  // When this fails nothing has been sent; after that the copy may have arrived in spite of a failure.
+  // Errors up to `begin` mean that nothing was uploaded. After that, the letter may have arrived in spite of an error.
   const session = await sessions.of(folder.accountId);
   await session.loginIfNeededAsync();
   await expectNumbers(session, folder);
   if (isDraft(previewId)) {
     if (isAgain && (await hasArrived(session, folder, previewId))) return true;
-    // No run is to wait until its server has taken it.
+    // Postpone the next try, so that no sync waits for this upload.
     dataBase.fileLater(previewId, 'brokenOff');
   }
   begin();
@@ -116,7 +125,10 @@ async function file(
   return true;
 }
 
-/** What a server has added something to is not found again as the draft that was cut off: a second try would leave two. */
+/**
+ * Whether an interrupted upload of the draft has reached the server. Compares only Message-ID and date, as servers may add
+ * headers.
+ */
 async function hasArrived(
   session: IMAPSession,
   { id, name }: ServerFolder,
@@ -126,7 +138,7 @@ async function hasArrived(
   const replaced = new Set(dataBase.getReplacedDrafts(id).map(({ UID }) => UID));
   for (const { uid } of await session.findMessagesAsync(name, messageId!, 0)) {
     const stored = dataBase.getPreviewId(id, uid);
-    // The user may have saved it twice in a second.
+    // Earlier versions may have the same date, if the user saved the letter twice within a second.
     const isEarlier = replaced.has(uid) || (stored > 0 && stored < previewId);
     if (!isEarlier && (await fetchDateHeader(session, name, uid)) === secondOf(new Date(date ?? 0)))
       return true;

@@ -11,15 +11,15 @@ type Filed = Awaited<ReturnType<typeof uploadUnfiledLetters>>;
 
 const NOTHING: Filed = { folderChanges: [], suberrors: [] };
 
-/** New mail waits no longer: a large letter takes minutes over a slow connection, and some servers fall silent over one. */
+/** How long a sync waits for the uploads before it fetches new mail. A large letter may take minutes. */
 const PATIENCE_MS = 3000;
 
-/** Accounts whose letters are on their way to their server. */
+/** Ids of accounts with running uploads. */
 const underWay = new Set<number>();
 
 /**
- * Does `uploadUnfiledLetters` for a synchronisation, over a connection of its own: the server may break off at each letter. What takes long
- * goes on beside that one and the next, and `autoSyncMail` tells what has come of it.
+ * Runs `uploadUnfiledLetters` for a sync, over a connection of its own, because a server may drop it at any letter. After
+ * `PATIENCE_MS` the sync goes on without waiting, and `autoSyncMail` reports the result later.
  */
 export async function uploadUnfiledInBackground(accountId: number): Promise<Filed> {
   if (underWay.has(accountId)) return NOTHING;

@@ -5,12 +5,15 @@ import type { ServerSessions } from '../server/ServerSessions';
 import { notOnServer, uploadLetter } from './uploadLetter';
 import { removeDrafts, removeReplaced } from './removeDrafts';
 
-/** Thousands may wait, once a server's Sent folder has become known; new mail must not. */
+/**
+ * Limit per sync, so that new mail does not wait. Thousands of letters may be queued when a Sent folder is first found on the
+ * server.
+ */
 const MOST_AT_ONCE = 100;
 
 /**
- * Puts letters on the account's server that were written here while it could not be reached, and takes drafts from it that
- * others stand for by now. Those of letters that have gone out go, too: a process may have ended before it came to that.
+ * Uploads letters that were written while the server could not be reached, and deletes replaced drafts there. Also deletes the
+ * drafts of sent letters, in case a process ended before it did so.
  */
 export async function uploadUnfiledLetters(sessions: ServerSessions, accountId: number) {
   const folderChanges: FolderChanges[] = [];
@@ -28,12 +31,12 @@ export async function uploadUnfiledLetters(sessions: ServerSessions, accountId: 
     try {
       await uploadLetter(sessions, previewId, { isAgain: true });
       folderChanges.push({ folderId, recieved: [], changed: [previewId], removed: [] });
-      // The server still had those that this one stands for.
+      // The server may still have earlier versions of this draft.
       const versions = dataBase.getDrafts({ id: previewId, messageId: messageId ?? '' });
       await remove(versions.filter((id) => id < previewId));
     } catch (error) {
       suberrors.push(notOnServer(error));
-      // The next run goes on with the others.
+      // The connection is lost: the next sync uploads the others.
       if ((await sessions.of(accountId)).isDisconnected) break;
     }
   }

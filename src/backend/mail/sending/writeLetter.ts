@@ -10,7 +10,7 @@ import { chooseCertificates, type ChosenCertificates } from './certificates';
 
 interface HiddenCopy {
   readonly recipient: string;
-  /** Encrypts the letter for him: thousands of copies at once would fill the memory, or the disk. */
+  /** Encrypts the letter for this recipient. Called for one copy at a time, as thousands at once would fill memory or disk. */
   readonly write: (folder: string) => Promise<LetterSource>;
 }
 
@@ -21,16 +21,19 @@ export interface WrittenLetter {
   readonly params: SendMessageParams;
   readonly account: MailAccountProfile;
   readonly message: NewMessage;
-  /** Its bytes, signed and encrypted as asked. */
+  /** The bytes of the letter, signed and encrypted as asked. */
   readonly source: LetterSource;
-  /** The same for those whom nobody else may find in it. */
+  /**
+   * Separate copies for the Bcc recipients of an encrypted letter, because an encrypted letter names the certificates of all
+   * its recipients.
+   */
   readonly hiddenCopies: readonly HiddenCopy[];
   readonly isSignatureRight: boolean;
 }
 
 /**
- * Writes a letter as it goes out; fails with a list of records, one for each thing that keeps it from that. `isAutomatic`
- * marks it so that no machine answers it (RFC 3834).
+ * Builds, signs and encrypts a letter for sending. Rejects with an `ErrorMsg`, or a list of them. `isAutomatic` adds the header
+ * `Auto-Submitted` (RFC 3834), so that no program answers the letter.
  */
 export async function writeLetter(
   params: SendMessageParams,
@@ -71,7 +74,7 @@ async function protect(
 ): Promise<Pick<WrittenLetter, 'source' | 'hiddenCopies' | 'isSignatureRight'>> {
   const plain = await composeMessage(message, folder);
   const signed = signer ? await signMessage(plain, signer, folder) : plain;
-  // Asked before the letter is encrypted: its sender may have no key to open it again.
+  // Check the signature before encryption: the sender may have no key to decrypt the letter.
   const isSignatureRight =
     signer !== undefined && (await unwrapSmime(await wholeOf(signed), folder)).protection.verifyResult;
   const source = recipients.length > 0 ? await encryptMessage(signed, recipients, policy, folder) : signed;
@@ -79,7 +82,7 @@ async function protect(
   for (const { recipient, certificates } of hidden) {
     const encryptFor = (letter: LetterSource, place: string) =>
       encryptMessage(letter, certificates, policy, place);
-    // A certificate that is good for nothing keeps the letter from everybody, as those of the others do.
+    // Try each certificate now: if one cannot be used, the letter must go to nobody.
     await encryptFor(NOTHING, folder);
     hiddenCopies.push({ recipient, write: (place) => encryptFor(signed, place) });
   }

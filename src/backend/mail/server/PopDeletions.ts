@@ -4,18 +4,18 @@ import { startPopSession } from '../sessions/startSession';
 import { isSamePopLetter } from './isSamePopLetter';
 import { lockPopMailbox } from './popMailbox';
 
-/** A run makes room after the letter that it is fetching. */
+/** How long to wait for the mailbox. A running sync leaves it after the letter that it is fetching. */
 const PATIENCE_MS = 30_000;
-/** Letters may be given to another server for long meanwhile, and a connection on which nothing is said breaks off. */
+/** Interval of NOOP commands. The letters may first be uploaded to another server, and an idle connection would be closed. */
 const SIGN_OF_LIFE_MS = 20_000;
 
 /**
- * A session that deletes letters on the server of a POP3 account. They go when it ends. What the store says of them has to be
- * true before: a letter that is kept here, and that the server still lists, is deleted there by the next synchronisation.
+ * A session that deletes letters on a POP3 server, which does so only when the session ends. Update the database first: if the
+ * session breaks, the next sync deletes the letters that are marked as kept only here.
  */
 export class PopDeletions {
   private readonly timer = setInterval(() => {
-    // Whoever deletes next is told that it has broken.
+    // If the connection is broken, the next command reports it.
     this.session.noop().catch(() => {});
   }, SIGN_OF_LIFE_MS).unref();
 
@@ -25,7 +25,7 @@ export class PopDeletions {
     private readonly leave: () => void,
   ) {}
 
-  /** Whoever begins also ends: nobody else gets into the mailbox until then. */
+  /** Locks the mailbox. The caller must call `end` or `removeAll` to release it. */
   static async begin(accountId: number): Promise<PopDeletions> {
     const leave = await lockPopMailbox(accountId, PATIENCE_MS);
     try {
@@ -50,8 +50,8 @@ export class PopDeletions {
   }
 
   /**
-   * By which ids the server knows letters. To be asked before they leave the account, and not before this session has begun: until then
-   * a run may find that an id belongs to another letter by now.
+   * The POP3 ids (UIDL) of letters. Call this before the letters leave the account, but after `begin`: until then, a sync may
+   * give them new ids.
    */
   idsOf(previewIds: readonly number[]): Map<number, string> {
     return new Map(previewIds.map((id) => [id, dataBase.getPopUidById(id) ?? '']));
@@ -65,7 +65,10 @@ export class PopDeletions {
     return true;
   }
 
-  /** Deletes letters, by their ids, and ends the session. Gives the failures: those the server still has. */
+  /**
+   * Deletes letters and ends the session. `letters` maps their ids to POP3 ids. Returns the errors by letter id; the server still
+   * has these letters.
+   */
   async removeAll(letters: ReadonlyMap<number, string>): Promise<Map<number, unknown>> {
     const failures = new Map<number, unknown>();
     for (const [id, popUID] of letters)
@@ -74,7 +77,7 @@ export class PopDeletions {
     return failures;
   }
 
-  /** Fails when the server has not confirmed the deletions. */
+  /** Rejects if the server has not confirmed the deletions. */
   end(): Promise<void> {
     clearInterval(this.timer);
     return this.session.disconnect().finally(this.leave);

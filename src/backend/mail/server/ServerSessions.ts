@@ -14,18 +14,18 @@ async function useAnother(accountId: number): Promise<SessionUse> {
   return { session, leave: () => session.disconnectAsync() };
 }
 
-/** The IMAP sessions of one operation: one for each account that it comes to. Whoever makes it ends it. */
+/** The IMAP sessions of one operation, one for each account, opened on first use. The creator must call `end`. */
 export class ServerSessions {
   private readonly started = new Map<number, Promise<SessionUse>>();
 
   constructor(private readonly use = useOwn) {}
 
-  /** For what the user does: it shares a session with all else that he does with the account at the time. */
+  /** For actions of the user: all of them share one session for each account. */
   static shared(): ServerSessions {
     return new ServerSessions(async (accountId) => acquireSharedSession(accountId, await start(accountId)));
   }
 
-  /** For work that only a further connection makes quicker: it shares none. */
+  /** For work that runs in parallel only to be faster: always opens a new connection. */
   static further(): ServerSessions {
     return new ServerSessions(useAnother);
   }
@@ -43,7 +43,7 @@ export class ServerSessions {
   }
 }
 
-/** Runs what the user does. */
+/** Runs an action of the user with shared sessions. */
 export async function withSessions<T>(work: (sessions: ServerSessions) => Promise<T>): Promise<T> {
   const sessions = ServerSessions.shared();
   try {

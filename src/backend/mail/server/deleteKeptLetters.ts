@@ -5,8 +5,8 @@ import { dataBase } from '../../singletons';
 import { isSamePopLetter } from './isSamePopLetter';
 
 /**
- * Deletes letters on a POP3 server that are kept only here and yet listed there. The store says first that a letter is kept only
- * here, and a session that breaks off deletes nothing.
+ * Deletes letters on a POP3 server that are kept only here but are still listed there, because the session that should have
+ * deleted them broke off.
  */
 export async function deleteKeptLetters(
   session: POPSession,

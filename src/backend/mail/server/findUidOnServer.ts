@@ -6,16 +6,13 @@ import type { ServerPlace } from './placeOf';
 import { expectNumbers, type ServerFolder } from './serverFolders';
 import { isSameLetter, readStoredLetter, type StoredLetter } from './storedLetter';
 
-/** The number of the letter in a folder of its server, or 0. What another letter is stored for is not it. */
+/** Returns the UID of the letter in `folder`, or 0. Skips UIDs that are stored for other letters. */
 export type Find = (session: IMAPSession, folder: ServerFolder, letter: StoredLetter) => Promise<number>;
 
 export const findUidOnServer: Find = (session, folder, letter) =>
   createBatchFinder([letter.id])(session, folder, letter);
 
-/**
- * For many letters: the first that is looked for in a folder has it looked through for all of them. Numbers that are
- * taken belong to others.
- */
+/** `findUidOnServer` for many letters: one search per folder serves them all. UIDs in `taken` are skipped. */
 export function createBatchFinder(previewIds: readonly number[], taken: Iterable<number> = []): Find {
   const looks = new Map<number, { shown: Promise<Map<string, MessageIdentity[]>>; taken: Set<number> }>();
   const lookThrough = async (session: IMAPSession, { name }: ServerFolder) => {
@@ -40,7 +37,9 @@ export function createBatchFinder(previewIds: readonly number[], taken: Iterable
 const isTold = (place: NewPlace | undefined, { accountId, id }: ServerFolder): place is NewPlace =>
   Boolean(place?.uid) && place?.uidValidity === dataBase.messageGetUidValidity(accountId, id);
 
-/** The number of a letter that was just put into the folder: as the server has told it, else as it is found there. */
+/**
+ * Returns the UID of a letter that was just put into `folder`: from `place` if the server has reported it, or else by a search.
+ */
 export async function uidOfArrival(
   session: IMAPSession,
   folder: ServerFolder,
@@ -54,8 +53,8 @@ export async function uidOfArrival(
 }
 
 /**
- * The same for letters that were moved there together, by their ids; `told` is by their numbers in the folder that they have
- * left. Those that did not arrive are missing.
+ * `uidOfArrival` for letters that were moved together. Returns their new UIDs by id, without letters that did not arrive. The
+ * keys of `told` are the old UIDs.
  */
 export async function uidsOfArrivals(
   session: IMAPSession,

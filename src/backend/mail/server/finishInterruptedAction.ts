@@ -8,8 +8,8 @@ import type { ServerSessions } from './ServerSessions';
 import { readStoredLetter } from './storedLetter';
 
 /**
- * Ends what was cut off of an action on the letter: afterwards its server holds what the store says. To be called before the
- * next action; `runLetterAction` does so. A server that refuses is asked again the next time.
+ * Completes an interrupted move or deletion, so that the server and the database agree again. `runLetterAction` calls this before
+ * each action, so steps that the server has refused are retried.
  */
 export async function finishInterruptedAction(
   sessions: ServerSessions,
@@ -19,17 +19,17 @@ export async function finishInterruptedAction(
   const letter = dataBase.getUnsettledMessage(previewId);
   if (!letter) return;
   const search = { sessions, find };
-  if (letter.movingTo !== null && (await follow(search, letter, letter.movingTo))) return;
-  if (letter.localMessage !== 1) await stay(search, letter);
+  if (letter.movingTo !== null && (await completeMove(search, letter, letter.movingTo))) return;
+  if (letter.localMessage !== 1) await handleUnmoved(search, letter);
   else if (letter.movingTo === null) {
-    // Without a source here the server's copy is the only one after all.
-    if ((await dataBase.getSourceSize(previewId)) === 0) return giveBack(search, letter);
+    // If the source is missing here, the server has the only copy.
+    if ((await dataBase.getSourceSize(previewId)) === 0) return keepServerCopy(search, letter);
     await removeServerCopy(search, letter);
   }
   dataBase.markAsSettled(previewId);
 }
 
-/** The same for many letters: large folders are looked through once for all. Each failure is handed on. */
+/** `finishInterruptedAction` for many letters, with one search per folder. Calls `fail` with each error. */
 export async function finishInterruptedActions(
   sessions: ServerSessions,
   previewIds: readonly number[],
@@ -45,8 +45,8 @@ interface Search {
   readonly find: Find;
 }
 
-/** When the copy has arrived, the old one goes and the letter stands in its new place. */
-async function follow(search: Search, letter: UnsettledMessage, folderId: number): Promise<boolean> {
+/** If the letter has arrived in its new folder, deletes the old copy and stores the new place. Otherwise returns false. */
+async function completeMove(search: Search, letter: UnsettledMessage, folderId: number): Promise<boolean> {
   const target = serverFolder(folderId);
   if (!target) return false;
   const session = await search.sessions.of(target.accountId);
@@ -72,24 +72,24 @@ async function removeServerCopy(
   if (UID) await session.deleteMessageAsync(folder.name, UID);
 }
 
-async function giveBack({ sessions, find }: Search, { id, folderId }: UnsettledMessage): Promise<void> {
+async function keepServerCopy({ sessions, find }: Search, { id, folderId }: UnsettledMessage): Promise<void> {
   const folder = serverFolder(folderId);
   const UID = folder && (await locate(await sessions.of(folder.accountId), folder, id, undefined, find));
   if (UID) dataBase.markAsOnServer(id, UID);
   else dataBase.markAsSettled(id);
 }
 
-/** The letter has not gone anywhere. When its folder was numbered anew since, it gets its new number. */
-async function stay(search: Search, letter: UnsettledMessage): Promise<void> {
+/** Handles a letter that has not left its folder. If its UID is unknown because the folder got a new UIDVALIDITY, looks it up. */
+async function handleUnmoved(search: Search, letter: UnsettledMessage): Promise<void> {
   const folder = serverFolder(letter.folderId);
   if (dataBase.getUidById(letter.id) || !folder) return;
-  // It was one of the server's letters, and somebody has deleted or moved it there.
+  // The letter was on the server before the folder got new UIDs, so another program has deleted or moved it.
   if (letter.movingTo === folder.id) {
     await dataBase.removeMessages([letter.id]);
-    // The window would go on showing it: no folder's run tells of it.
+    // No sync result reports this deletion, so the window would keep showing the letter.
     return scheduleFolderRefresh(folder.accountId, folder.id);
   }
-  await giveBack(search, letter);
-  // The server has it nowhere: then it is kept here.
+  await keepServerCopy(search, letter);
+  // The server does not have the letter, so this is the only copy.
   if (!dataBase.getUidById(letter.id)) dataBase.setMessageIsLocal(letter.id, true);
 }

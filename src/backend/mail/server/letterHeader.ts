@@ -1,6 +1,6 @@
 import { dateOf } from '../../../../platform/mail/mime/dateOf';
 
-/** The header of a letter that begins so. */
+/** Returns the header of a letter, given the first part of its source. */
 export function headerOf(beginning: Buffer): Buffer {
   const [header = ''] = beginning.toString('latin1').split(/\r?\n\r?\n/, 1);
   return Buffer.from(header, 'latin1');
@@ -8,13 +8,13 @@ export function headerOf(beginning: Buffer): Buffer {
 
 const FIELDS = /^(date|subject)[ \t]*:([^\r\n]*(?:\r?\n[ \t][^\r\n]*)*)/gim;
 
-/** What the header says there, in one line; empty when it says nothing. */
+/** Returns the value of a header field as one line; empty if the field is missing. */
 export function valueIn(header: Buffer, field: 'date' | 'subject'): string {
   const fields = header.toString('latin1').matchAll(FIELDS);
   const [, , value = ''] = [...fields].find(([, name]) => name!.toLowerCase() === field) ?? [];
   return value.replace(/\s+/g, ' ').trim();
 }
 
-/** When a letter was written, as the store keeps it. */
+/** The Date header as an ISO string, the format in which the database stores dates. */
 export const writtenOn = (header: Buffer): string | undefined =>
   dateOf(valueIn(header, 'date'))?.toISOString();

@@ -1,7 +1,7 @@
 import type { ReadMessage } from '../../database/messages/unsettledMessages';
 import { dataBase } from '../../singletons';
 
-/** Marks letters before their server is asked about them: all, or none when one of them has changed meanwhile. */
+/** Marks letters before an action on their server. If one of them has changed in the database, throws and marks none. */
 export const markAllOrNone = <Letter extends ReadMessage>(
   letters: readonly Letter[],
   mark: (letter: Letter) => boolean,

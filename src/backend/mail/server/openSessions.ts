@@ -3,29 +3,29 @@ import { MailError } from '../../../../platform/mail/connection/MailError';
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import { waitAtMost } from '../../concurrency';
 
-/** A server that says nothing keeps nobody waiting here: whoever gives the first command knows how long he waits for it. */
+/** How long `openSession` waits for a login. The first command of the session has its own timeout. */
 const PATIENCE_MS = 3000;
 
 export interface SessionUse {
   readonly session: IMAPSession;
   readonly leave: () => Promise<void>;
-  /** Whether somebody else works over the same connection. */
+  /** Whether another operation uses the same connection. */
   readonly isShared?: () => boolean;
 }
 
 interface Open {
   readonly session: IMAPSession;
-  /** Whether the server allows no further connection; known once it has answered. */
+  /** Resolves to true if the server allows no further connection. */
   readonly isBusy: Promise<boolean>;
   users: number;
 }
 
-/** By account. */
+/** By account id. */
 const open = new Map<number, Set<Open>>();
 
 /**
- * Logs a session in. Many servers allow an account only a few connections at a time, and phones have some of them: whoever gets
- * none shares one that the program has already, which ends with its last user. What else is wrong the first command tells.
+ * Logs in to the server. Many servers allow only a few connections for an account: if `fresh` gets none, returns a session that
+ * is already open. Other login errors are thrown by the first command.
  */
 export async function openSession(accountId: number, fresh: IMAPSession): Promise<SessionUse> {
   const sessions = open.get(accountId) ?? new Set();
@@ -35,7 +35,7 @@ export async function openSession(accountId: number, fresh: IMAPSession): Promis
     (error: unknown) => error instanceof MailError && error.failure === 'busy',
   );
   const own: Open = { session: fresh, isBusy, users: 1 };
-  // From the beginning: who comes meanwhile may be refused before this one is let in.
+  // Add the session before its login is complete: a parallel login may be refused first and then needs a session to share.
   sessions.add(own);
   const leave = async (one: Open) => {
     if (--one.users > 0) return;

@@ -6,28 +6,28 @@ import type { ServerSessions } from './ServerSessions';
 import { expectNumbers, serverFolder, type ServerFolder } from './serverFolders';
 import { isPlainlySame, isSameLetter, readStoredLetter } from './storedLetter';
 
-/** Where a server has a letter. The first three are what the store wants to be told before the letter goes elsewhere. */
+/** Where a letter is on its server. */
 export interface ServerPlace {
   readonly id: number;
   readonly folderId: number;
   readonly UID: number;
   readonly accountId: number;
-  /** The server's path of the folder. */
+  /** The path of the folder on the server. */
   readonly path: string;
 }
 
 type Shown = ReadonlyMap<number, MessageIdentity>;
 
-/** What the server shows under the stored numbers of letters, by number. */
+/** Asks the server for the letters with the stored UIDs of `ids`. Returns them by UID. */
 async function askFor(session: IMAPSession, folder: ServerFolder, ids: readonly number[]): Promise<Shown> {
   await expectNumbers(session, folder);
-  // Read only now: opening the folder may have changed them.
+  // Read the UIDs after the folder is open, because opening it may reset them.
   const uids = ids.map((id) => dataBase.getUidById(id)).filter((uid) => uid > 0);
   const shown = await session.identifyManyAsync(folder.name, uids);
   return new Map(shown.map((letter) => [letter.uid, letter]));
 }
 
-/** The number of the letter in its folder, or 0: the stored one, when it is still this letter's. */
+/** Returns the UID of the letter in `folder`, or 0. Searches the folder if the stored UID does not belong to this letter. */
 export async function locate(
   session: IMAPSession,
   folder: ServerFolder,
@@ -50,8 +50,8 @@ const folderOf = (previewId: number): ServerFolder | undefined => {
 };
 
 /**
- * Asked just before each command about a letter: what callers know of its place may be old, and another letter may have its
- * number by now. Nothing when its server does not have it.
+ * Returns where the letter is now, or undefined if its server does not have it. Call this right before each command about a
+ * letter, because stored UIDs may be outdated.
  */
 export async function placeOf(
   sessions: ServerSessions,
@@ -62,14 +62,14 @@ export async function placeOf(
   if (!folder) return undefined;
   const UID = await locate(await sessions.of(folder.accountId), folder, previewId, shown);
   const now = dataBase.getMessagePreviewInfoById(previewId);
-  // Another run has moved the letter meanwhile.
+  // The letter was moved during the search.
   if (now && now.folderId !== folder.id) return placeOf(sessions, previewId);
   if (!now || !UID) return undefined;
   if (dataBase.getUidById(previewId) !== UID) dataBase.markAsOnServer(previewId, UID);
   return { id: previewId, folderId: folder.id, UID, accountId: folder.accountId, path: folder.name };
 }
 
-/** The same for many letters of one folder: the server is asked once. Those that it does not have are missing. */
+/** `placeOf` for many letters of one folder, with a single request. Leaves out letters that the server does not have. */
 export async function placesOf(
   sessions: ServerSessions,
   previewIds: readonly number[],

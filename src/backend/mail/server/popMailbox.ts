@@ -1,15 +1,16 @@
 import { waitAtMost } from '../../concurrency';
 
-/** Until when mailboxes are taken, by account. */
+/** By account id. Resolves when the last caller of `lockPopMailbox` releases the mailbox. */
 const taken = new Map<number, Promise<void>>();
-/** How many wait for one. */
+/** How many callers wait for a mailbox, by account id. */
 const waiting = new Map<number, number>();
 
 /**
- * Has the sessions of a POP3 account wait for one another: most servers let only one into a mailbox (RFC 1939, 8), and the user
- * would hear that another program has it open. Gives what is to be called when the session has ended.
+ * Locks the mailbox of a POP3 account, because most servers allow only one session at a time (RFC 1939, 8). Returns the function
+ * that releases it.
  *
- * Whoever is not to wait for a silent server, or for a long run, goes on after `patienceMs`: the server says whether it lets him in.
+ * After `patienceMs`, the caller goes on without waiting for the previous session, which may hang. The server then decides
+ * whether to accept another one.
  */
 export async function lockPopMailbox(accountId: number, patienceMs?: number): Promise<() => void> {
   const before = taken.get(accountId);
@@ -22,5 +23,5 @@ export async function lockPopMailbox(accountId: number, patienceMs?: number): Pr
   return leave;
 }
 
-/** Runs that may take an hour make room then: the next one goes on where they were. */
+/** Whether another session waits for the mailbox. A long sync then stops, and the next one continues where it was. */
 export const isMailboxWanted = (accountId: number): boolean => (waiting.get(accountId) ?? 0) > 0;

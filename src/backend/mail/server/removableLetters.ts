@@ -1,8 +1,8 @@
 import type { ComparedMessage } from '../../database/messages/unsettledMessages';
 
 /**
- * Which of a folder's stored letters a synchronisation may remove, when the server shows these numbers of theirs: never the
- * only copy of a letter, nor one on its way elsewhere, nor one that came after the folder was opened.
+ * Returns the letters to delete here because the server no longer has them; `shown` holds the UIDs that it has. Leaves out
+ * letters whose only copy is here, letters that are being moved, and letters that arrived after the folder was opened.
  */
 export const removableLetters = (
   stored: readonly ComparedMessage[],

@@ -6,17 +6,17 @@ import { placesOf, type ServerPlace } from './placeOf';
 import type { ServerSessions } from './ServerSessions';
 import { finishInterruptedActions } from './finishInterruptedAction';
 
-/** What an action is told of letters: those of one folder of a server, or those that no server has. */
+/** Gets either letters of one server folder (`places`) or letters that no server has (`elsewhere`). */
 export type LettersAction = (
   places: readonly ServerPlace[],
   elsewhere: readonly number[],
 ) => Promise<unknown>;
 
 /**
- * Runs an action on many letters as `runLetterAction` does on one, those of a folder together. Where it fails it is run again on
- * each of them alone, so it has to be one that may be cut off anywhere: what becomes of one letter touches no other.
+ * `runLetterAction` for many letters, in batches of one folder. If `action` fails for a batch, it runs again for each letter
+ * alone, so it must be safe to repeat.
  *
- * Gives the failures by letter. Letters that a broken connection has kept from their turn share one.
+ * Returns the errors by letter id. Letters that failed because of the same broken connection share one error object.
  */
 export async function runBulkAction(
   sessions: ServerSessions,
@@ -31,7 +31,7 @@ export async function runBulkAction(
     failures.set(id, isBroken(error) ? broken.get(error.message) : error);
   };
   for (const group of groupsOf(previewIds)) {
-    // A server that has refused each of so many letters is not asked for each of the others.
+    // If a whole batch has failed, later batches are not retried letter by letter.
     let isHopeless = false;
     for (let start = 0; start < group.length; start += atOnce) {
       const ids = group.slice(start, start + atOnce);
@@ -46,17 +46,14 @@ export async function runBulkAction(
   return failures;
 }
 
-/**
- * The store has just forgotten the letter, for its server has numbered its folder anew. It comes again as another one, to which nothing
- * has been done.
- */
+/** The server gave the folder new UIDs, so the letter was deleted here before the action. The next sync fetches it again. */
 export const NUMBERED_ANEW = new MailError('renumbered', 'Сервер пронумеровал письма заново');
 
 /** Whether the next letter would fail for the same reason. */
 const isBroken = (error: unknown): error is MailError =>
   error instanceof MailError && !['refused', 'gone', 'renumbered'].includes(error.failure);
 
-/** Letters of one folder; those apart that are kept only here, for they need no server. */
+/** Groups letters by folder. Letters that are kept only here are in groups of their own, as they need no server. */
 function groupsOf(previewIds: readonly number[]): Iterable<readonly number[]> {
   const places = dataBase.getMessagePlaces(previewIds);
   return groupByKey(new Set(previewIds), (id) => {
@@ -65,7 +62,7 @@ function groupsOf(previewIds: readonly number[]): Iterable<readonly number[]> {
   }).values();
 }
 
-/** Remembers how the folder of these letters is numbered, and later tells which of them the store has forgotten with that. */
+/** Notes the folder's UIDVALIDITY. The returned function tells which letters were deleted here because of a new one. */
 function rememberNumbers(ids: readonly number[]): () => ReadonlySet<number> {
   const before = dataBase.getMessagePlaces(ids);
   const [place] = before.values();
@@ -78,7 +75,7 @@ function rememberNumbers(ids: readonly number[]): () => ReadonlySet<number> {
   };
 }
 
-/** Gives the failures: a failure of some is one of each. */
+/** Returns the errors by letter id. If `action` fails for several letters at once, each of them gets the error. */
 async function runTogether(
   sessions: ServerSessions,
   ids: readonly number[],
@@ -106,7 +103,7 @@ async function runTogether(
         );
       const found = new Set(places.map(({ id }) => id));
       const forgotten = forgottenSince();
-      // Those that were found are not there any more when the action was to delete them.
+      // Letters in `found` may be missing now because the action has deleted them, which is no error.
       const others = ids.filter((id) => !found.has(id));
       for (const id of others) if (forgotten.has(id)) failures.set(id, NUMBERED_ANEW);
       const elsewhere = others.filter((id) => !forgotten.has(id));

@@ -3,10 +3,10 @@ import { placeOf, type ServerPlace } from './placeOf';
 import type { ServerSessions } from './ServerSessions';
 import { finishInterruptedAction, finishInterruptedActions } from './finishInterruptedAction';
 
-/** While these are under way other actions on them wait. */
+/** Batch size. Other actions on the letters of a batch wait until it is done. */
 export const LETTERS_AT_ONCE = 100;
 
-/** The last action on each letter that is under way. */
+/** The last queued action on each letter, by letter id. */
 const underWay = new Map<number, Promise<unknown>>();
 
 /** Runs an action once all earlier ones on these letters have ended. */
@@ -22,8 +22,8 @@ export async function inTurn<T>(previewIds: readonly number[], action: () => Pro
 }
 
 /**
- * Runs an action on a letter: after all earlier ones on it, and once what was cut off of them has been ended. The action is
- * told where the server has the letter, or nothing when it does not have it.
+ * Runs an action on a letter after all earlier ones, and completes an interrupted one first. `place` is undefined if no server
+ * has the letter.
  */
 export const runLetterAction = <T>(
   sessions: ServerSessions,
@@ -36,8 +36,8 @@ export const runLetterAction = <T>(
   });
 
 /**
- * Ends all that was cut off of actions on the account's letters. To be called before a synchronisation compares its folders;
- * gives the failures, each of which is one letter's.
+ * Completes all interrupted actions on letters of the account. A full sync calls this before it compares folders. Returns one
+ * error for each letter that failed.
  */
 export async function finishActionsOfAccount(
   sessions: ServerSessions,

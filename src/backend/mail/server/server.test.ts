@@ -77,12 +77,12 @@ describe('the place of a letter', () => {
     const other = Buffer.concat([draft, Buffer.from('и ещё\r\n')]);
     const nameless = Buffer.from('Subject: scan\r\n\r\n1\r\n');
     const ids = [await receive(anna, draft), await receive(anna, other), await receive(anna, nameless)];
-    // The stored numbers are those of other letters, as after a change that was missed.
+    // Now the stored UIDs belong to other letters, as after a missed change.
     dataBase.run('UPDATE Preview SET UID = UID + 1 WHERE accountId = ?', anna.accountId);
     const uids = [];
     for (const id of ids) uids.push((await placeOf(server.sessions, id))?.UID);
     expect(uids).toEqual([1, 2, 3]);
-    // Some servers only guess how long a letter is.
+    // Some servers only estimate the size of a letter.
     const [shown] = await anna.session.identifyManyAsync('INBOX', [3]);
     vi.spyOn(anna.session, 'identifyManyAsync').mockResolvedValueOnce([{ ...shown!, size: 999 }]);
     vi.spyOn(anna.session, 'findMessagesAsync').mockResolvedValueOnce([]);
@@ -180,7 +180,7 @@ describe('on a server that allows two connections, of which a phone has one', ()
     await anna.session.folderStatusAsync('Archive');
     for (const _ of letters)
       await withSessions(async (sessions) => (await sessions.of(anna.accountId)).noop());
-    // A synchronisation would no longer hear that its numbers mean others.
+    // Or else a sync over this connection would miss a new UIDVALIDITY.
     expect(anna.session.isFolderKnown('Archive')).toBe(true);
     const move = (id: number) =>
       movingMessagesToFolders({
@@ -191,7 +191,7 @@ describe('on a server that allows two connections, of which a phone has one', ()
     for (const id of letters) {
       expect(await move(id)).toMatchObject({ suberrors: [] });
       expect(await whereIs(id, anna)).toMatchObject({ ...settled, onServer: ['Trash, as stored'] });
-      // What the user does next finds no synchronisation under way.
+      // For the second letter, no sync is running.
       await server.sessions.end();
     }
     expect(await synchronizeAccount(dataBase.getMailAccount(anna.accountId), true)).toMatchObject({

@@ -10,14 +10,14 @@ export interface ServerFolder extends Pick<MailFolder, 'id' | 'accountId'> {
   readonly name: string;
 }
 
-/** Nothing for a folder that exists only here, as do all those of POP3 accounts. */
+/** Undefined for a folder that exists only here, such as all folders of POP3 accounts. */
 export const serverFolder = (folderId: number): ServerFolder | undefined =>
   dataBase.getServerFolder(folderId);
 
 /**
- * Asks for the state of a folder. When the server has numbered its letters anew, the store forgets them first: they come
- * again under their new numbers. Those whose only copy is here, or that are on their way elsewhere, it keeps, and so it does those of
- * which it knows more than the server.
+ * Opens a folder and returns its state. If its UIDVALIDITY has changed, deletes the stored letters, because the next sync fetches
+ * them again under new UIDs. Letters that the server could not replace stay: local ones, those being moved, and those with data
+ * that only this computer has.
  */
 export async function openFolder(session: IMAPSession, folder: ServerFolder): Promise<FolderStatus> {
   const status = await session.folderStatusAsync(folder.name);
@@ -25,7 +25,10 @@ export async function openFolder(session: IMAPSession, folder: ServerFolder): Pr
   return status;
 }
 
-/** A run that comes upon it meanwhile waits: the letters that the first one finds again would be forgotten once more. */
+/**
+ * Stores a new UIDVALIDITY. One call at a time for each folder, or else a second sync would delete the letters that the first one
+ * has just fetched again.
+ */
 const takeNumbering = serializeByKey(
   ({ id }) => String(id),
   async ({ id, accountId, uidValidity }: ServerFolder & Pick<FolderStatus, 'uidValidity'>) => {
@@ -39,7 +42,7 @@ const takeNumbering = serializeByKey(
   },
 );
 
-/** The same for whoever only wants the numbers to hold: opening a large folder takes the server a while. */
+/** Opens the folder unless this session knows its current UIDs already, because opening a large folder is slow. */
 export async function expectNumbers(session: IMAPSession, folder: ServerFolder): Promise<void> {
   if (!session.isFolderKnown(folder.name)) await openFolder(session, folder);
 }

@@ -4,9 +4,9 @@ import { waitAtMost } from '../../concurrency';
 import { openSession, type SessionUse } from './openSessions';
 
 const KEPT_MS = 3 * 60_000;
-/** A connection on which nothing is said breaks off. */
+/** Interval of NOOP commands, which keep the server from closing an idle connection. */
 const SIGN_OF_LIFE_MS = 20_000;
-/** One that has died in silence, as when the computer slept or a firewall cut it, is not waited for. */
+/** How long to wait for the answer to a NOOP. The connection may have died unnoticed, for example while the computer slept. */
 const PATIENCE_MS = 3000;
 
 interface Kept extends SessionUse {
@@ -18,9 +18,8 @@ const kept = new Map<number, Kept>();
 const turns = new Map<number, Promise<unknown>>();
 
 /**
- * The session that all the user does with an account shares: logging in takes long, and services allow only a few connections.
- * It stays for some minutes after its last use. `fresh` has not connected yet, and takes its place when there is none, or when
- * the account has other settings by now.
+ * Returns the session that all actions of the user on an account share. It stays open for some minutes after its last use.
+ * `fresh`, not connected yet, is used if there is none, or if the account has other settings now.
  */
 export function acquireSharedSession(accountId: number, fresh: IMAPSession): Promise<SessionUse> {
   const turn = (turns.get(accountId) ?? Promise.resolve()).then(async () => {
@@ -37,11 +36,11 @@ async function take(accountId: number, fresh: IMAPSession): Promise<Kept> {
     const wasIdle = old.users++ === 0;
     clearInterval(old.timer);
     const isRight = !old.session.isOver && isDeepStrictEqual(old.session.server, fresh.server);
-    // What the user did before may be waiting for a dead one by now. Only a login may take its time.
+    // A session in use may be dead too, so test it as well, except during its login, which may take long.
     const isLoggingIn = !wasIdle && old.session.isDisconnected;
     if (isRight && (isLoggingIn || (await answers(old.session)))) {
-      // What the idle session knew of folders may be older than what the store knows by now. A synchronisation that works over
-      // it must go on hearing of new numbers.
+      // An idle session may remember an outdated UIDVALIDITY. If a sync uses the same connection, keep the values, because the
+      // sync needs them to notice a change.
       if (wasIdle && !old.isShared?.()) old.session.forgetFolders();
       return old;
     }

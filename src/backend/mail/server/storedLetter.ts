@@ -6,17 +6,17 @@ import { MessageFlag } from '../../../constants';
 import { dataBase } from '../../singletons';
 import { headerOf, writtenOn } from './letterHeader';
 
-/** What a stored letter is known by on its server. */
+/** What identifies a stored letter on its server. */
 export interface StoredLetter {
   readonly id: number;
-  /** As the letter itself says it: the store makes one up for letters that have none. */
+  /** Read from the source; empty if the letter has none. If there is no source, the stored one, which may be made up. */
   readonly messageId: string;
-  /** 0 when the source is not on the device. */
+  /** 0 if the source is not stored here. */
   readonly size: number;
   readonly beginning: Buffer;
 }
 
-/** Enough for the header of most letters. */
+/** In bytes. Enough for the header of most letters. */
 export const BEGINNING = 1 << 16;
 
 async function sourceOf(id: number): Promise<Stretch> {
@@ -24,7 +24,7 @@ async function sourceOf(id: number): Promise<Stretch> {
   return wholeOf(file ? { file } : { content: await dataBase.getSourceMessage(id) });
 }
 
-/** What the store has made up for a letter without a Message-ID names no host. */
+/** Letters without a Message-ID are stored with a random one, which contains no "@". */
 export const isMadeUp = (messageId: string): boolean => !messageId.includes('@');
 
 export async function readStoredLetter(id: number): Promise<StoredLetter> {
@@ -34,13 +34,13 @@ export async function readStoredLetter(id: number): Promise<StoredLetter> {
   return { id, size, beginning, messageId: size > 0 ? messageIdOf(headerOf(beginning)) : stored };
 }
 
-/** Told without reading the stored letter. False when only the letter itself can tell: see `isSameLetter`. */
+/** Compares Message-ID and size without reading the source. If the result is false, `isSameLetter` decides. */
 export const isPlainlySame = async (previewId: number, shown: MessageIdentity): Promise<boolean> =>
   shown.messageId !== '' &&
   shown.messageId === dataBase.getMessagePreviewInfoById(previewId)?.messageId &&
   shown.size === (await dataBase.getSourceSize(previewId));
 
-/** Whether the server shows this letter, and not another version of the same draft. */
+/** Whether `shown` is this letter, and not another version of the same draft. */
 export async function isSameLetter(
   { id, messageId, size, beginning }: StoredLetter,
   shown: MessageIdentity,
@@ -54,11 +54,11 @@ export async function isSameLetter(
   if (shown.messageId !== messageId) return false;
   if (size === 0) return messageId !== '';
   if (shown.size !== size) {
-    // Some servers only guess sizes: the letter itself ends where it ends.
+    // Some servers only estimate sizes, so check that the letter ends exactly at `size`.
     const end = await session.fetchPieceAsync(path, shown.uid, size - 1, 2);
     if (end.length !== 1) return false;
   }
-  // Versions of a draft share their Message-ID, and are of one size when only a digit was changed.
+  // Versions of a draft share their Message-ID and may have the same size, so their content is compared too.
   const isDraft = ((dataBase.getPreviewFlags(id) ?? 0) & MessageFlag.MessageFlagDraft) !== 0;
   if (messageId !== '' && !isDraft) return true;
   return beginning.equals(await session.fetchPieceAsync(path, shown.uid, 0, beginning.length));

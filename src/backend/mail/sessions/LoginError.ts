@@ -3,8 +3,8 @@ import { reasonOf } from './reasonOf';
 import { meaningOf } from './statuses';
 
 /**
- * A server cannot be reached, or does not let the account in. The message begins with the server's own words, which often say
- * what to do, and ends with what that means.
+ * Thrown if a server is unreachable or refuses the login. The message starts with the text of the server, which often says what
+ * to do, and ends with an explanation.
  */
 export class LoginError extends Error {
   override readonly name = 'LoginError';
@@ -16,7 +16,7 @@ export class LoginError extends Error {
   }
 }
 
-/** Runs the steps of a login. What the server refuses in them is thrown as a `LoginError`. */
+/** Runs the steps of a login. Errors of the mail server become a `LoginError`. */
 export async function loggingIn(steps: () => Promise<void>): Promise<void> {
   try {
     await steps();

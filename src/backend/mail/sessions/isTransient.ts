@@ -1,5 +1,5 @@
 import { MailError } from '../../../../platform/mail/connection/MailError';
 
-/** Whether a server may do later what it has not done now. What it has refused, or no longer has, is not asked for again. */
+/** Whether a retry may succeed. False if the server has refused the command or the letter no longer exists. */
 export const isTransient = (error: unknown): boolean =>
   error instanceof MailError && !['refused', 'gone'].includes(error.failure);

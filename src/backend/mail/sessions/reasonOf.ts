@@ -1,6 +1,6 @@
 import type { MailError } from '../../../../platform/mail/connection/MailError';
 
-/** What a server has said is one sentence with who has said it, whatever stands in it; other failures are told as they are. */
+/** Returns the cause of an error. Removes colons from a server's answer, because `causeInWords` may cut a text at a colon. */
 export const reasonOf = ({ failure, message }: MailError): string =>
   ['connection', 'brokenOff', 'uncertain', 'unreadable', 'noTls', 'needsTls'].includes(failure)
     ? message

@@ -6,7 +6,7 @@ import type { MailAccountProfile } from '../../../types/mailAccount';
 import { dataBase } from '../../singletons';
 import { trustedRoots } from '../../trustedRoots';
 
-/** What an account tells of its incoming server; accounts that are not stored yet have no more. */
+/** The properties needed for a connection to the incoming server. Accounts that are not stored yet have no others. */
 export type IncomingAccount = Pick<
   MailAccountProfile,
   'email' | 'login' | 'password' | 'imapServer' | 'imapPort' | 'imapConnectionType'
@@ -17,14 +17,14 @@ type OutgoingAccount = Pick<
   'email' | 'password' | 'smtpServer' | 'smtpPort' | 'smtpConnectionType'
 >;
 
-/** The label that the user has chosen; any text but these two stands for a connection without protection. */
+/** Converts the label that the user has chosen. Any other text means an unencrypted connection. */
 export function connectionTypeFromString(label: string | null): MailServer['connectionType'] {
   if (label === 'SSL/TLS при обнаружении') return 'ConnectionTypeStartTLS';
   if (label === 'SSL/TLS принудительно') return 'ConnectionTypeTLS';
   return 'ConnectionTypeClear';
 }
 
-/** The options of this moment count for each session. */
+/** Read again for each session, because the user may change these options. */
 const options = async () => ({
   checkCertificateEnabled: dataBase.checksMailServerCertificate(),
   strictZode: await dataBase.getGlobalOption('strictZodeForMail'),
@@ -40,14 +40,14 @@ const incomingServer = async (account: IncomingAccount): Promise<MailServer> => 
   ...(await options()),
 });
 
-/** None of these connects before its first command. Whoever starts a session also ends it. */
+/** These sessions connect at their first command. The caller must disconnect them. */
 export const startImapSession = async (account: IncomingAccount): Promise<IMAPSession> =>
   new IMAPSession(await incomingServer(account));
 
 export const startPopSession = async (account: IncomingAccount): Promise<POPSession> =>
   new POPSession(await incomingServer(account));
 
-/** Senders log in with the address; `username` is for servers that refuse it. */
+/** Logs in with the e-mail address. Pass `username` if the server refuses that. */
 export const startSmtpSession = async (
   account: OutgoingAccount,
   username = account.email,

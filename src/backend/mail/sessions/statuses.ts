@@ -11,10 +11,9 @@ const DESCRIPTIONS: Readonly<Record<number, string>> = {
   6: 'Ошибка авторизации: IMAP выключен',
 };
 
-/** What a status means to the user. */
 export const mailCodeToDescription = (code: number): string => DESCRIPTIONS[code] ?? `Ошибка ${code}`;
 
-/** The same of a failure; what passes by itself is told as what it is. */
+/** Returns the meaning of an error, as a text for the user. Temporary problems get a text that says so. */
 export function meaningOf({ failure, status, message }: MailError): string {
   if (failure !== 'busy') return mailCodeToDescription(status);
   if (/lock|in.use/i.test(message)) return 'Почтовый ящик открыт в другой программе';
@@ -22,7 +21,7 @@ export function meaningOf({ failure, status, message }: MailError): string {
   return 'Почтовый сервер временно недоступен';
 }
 
-/** Why a command has failed, for the end of a title; nothing where only the server's own words tell more. */
+/** Returns why a command has failed, to be appended to a title. Empty if only the text of the server explains it. */
 export function causeOf(error: unknown): string {
   if (!(error instanceof MailError)) return '';
   if (isMailboxFull(error))
@@ -36,11 +35,11 @@ export interface SessionLoginResult {
   readonly title?: string;
   /** What exactly is wrong, for the journal. */
   readonly reason?: string;
-  /** It passes without the user's doing. */
+  /** True if the problem is temporary and the user need not do anything. */
   readonly isPassing?: boolean;
 }
 
-/** Tells a refusal, and does not throw it: accounts count refused logins. */
+/** Returns a failed login instead of throwing it, because accounts count failed logins. */
 export async function sessionLoginIfNeeded(session: IMAPSession): Promise<SessionLoginResult> {
   try {
     await session.loginIfNeededAsync();

@@ -13,14 +13,14 @@ const operation = 'Синхронизация почты для всех акк�
 
 interface MailJob {
   readonly fastSync: boolean;
-  /** In milliseconds, as is the next. */
+  /** In milliseconds, like `startupSyncDelay`. */
   readonly syncGap: number;
   readonly startupSyncDelay: number;
 }
 
 /**
- * Brings all mail accounts up to date again and again: the fast job fetches what is new, the full one compares everything. Each
- * account has runs of its own, so that a silent server keeps no other waiting; this job looks which accounts there are.
+ * Syncs all mail accounts periodically. One instance fetches what is new, another one compares everything. Each account has its
+ * own timer, so that an unresponsive server does not delay the others; this class starts and stops the timers.
  */
 export class MailAutoSynchronizer extends Autosynchronizer {
   private readonly accounts = new Map<number, Autosynchronizer>();
@@ -60,7 +60,7 @@ export class MailAutoSynchronizer extends Autosynchronizer {
   }
 }
 
-/** Brings an account up to date, and tells the window what has come of it. */
+/** Syncs an account and sends the result to the window. */
 export async function synchronizeAndTell(accountId: number, fastSync: boolean): Promise<void> {
   const account = dataBase.getActiveMailAccounts().find(({ id }) => id === accountId);
   const outcome = account && (await synchronizeAccount(account, fastSync));

@@ -2,15 +2,15 @@ import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import type { ErrorMsg } from '../../../types/errors';
 import { prefixError } from './prefixError';
 
-/** What has failed in a run. When its connection breaks, whatever was under way fails for that reason, which is told once. */
+/** The errors of a sync. A broken connection makes several operations fail, but is reported only once. */
 export class RunFailures {
   readonly all: ErrorMsg[] = [];
-  /** So many have nothing to do with the end of the connection. */
+  /** How many entries of `all` were added while the connection was up. */
   private others = 0;
 
   constructor(
     private readonly session: Pick<IMAPSession, 'isDisconnected'>,
-    /** The texts of failures begin with it. */
+    /** Prefix of the error texts. */
     private readonly functionName: string,
   ) {}
 
@@ -18,13 +18,13 @@ export class RunFailures {
     for (const error of errors) this.all.push(prefixError(error, this.functionName, title));
   }
 
-  /** While it says so, all that has failed up to now had another reason. */
+  /** If this returns true, the errors so far do not count as caused by a broken connection. */
   isConnected(): boolean {
     if (!this.session.isDisconnected) this.others = this.all.length;
     return !this.session.isDisconnected;
   }
 
-  /** Takes out those that the end of the connection has brought. */
+  /** Removes and returns the errors that the broken connection has caused. */
   takeOfConnection(): readonly ErrorMsg[] {
     return this.all.splice(this.others);
   }

@@ -1,13 +1,13 @@
 export type SyncType = 'fast' | 'full' | 'initial';
 
-/** Which runs under way keep a new one out. */
+/** By type of a new sync: the types of running syncs that block it. */
 const KEPT_OUT_BY: Readonly<Record<SyncType, readonly SyncType[]>> = {
   fast: ['fast', 'initial'],
   full: ['full', 'initial'],
   initial: ['fast', 'full', 'initial'],
 };
 
-/** Keeps two runs of one kind, and any other run beside the first one of an account, off the same account. */
+/** Prevents two syncs of the same type on one account, and any other sync during the initial one. */
 export class SyncFlagHolder {
   private readonly underWay = new Map<number, Set<SyncType>>();
 
@@ -18,7 +18,7 @@ export class SyncFlagHolder {
     this.underWay.set(accountId, runs);
   }
 
-  /** True when a run of this kind has to stay out. */
+  /** True if a sync of this type must not start now. */
   getSyncFlag(accountId: number, type: SyncType): boolean {
     const runs = this.underWay.get(accountId);
     return KEPT_OUT_BY[type].some((one) => runs?.has(one));

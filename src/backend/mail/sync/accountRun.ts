@@ -9,7 +9,7 @@ import type { AccountSyncResult } from './pop3/fetchMailWithPop3';
 import { syncFlags, type SyncType } from './SyncFlagHolder';
 import { cancelFolderRefresh } from './notify/folderRefresh';
 
-/** Runs a synchronisation of the account, unless another one keeps it out. */
+/** Runs a sync of the account, unless a running one blocks it. */
 export async function withAccountSyncLock(
   { id, email }: MailAccountProfile,
   type: SyncType,
@@ -38,40 +38,42 @@ export const NOTHING: MailSyncResult = {
   suberrors: [],
 };
 
-/** False from the moment on which the account is being removed, or has another server, also in the middle of a run. */
+/** False once the account is deleted or has another server. Long syncs check this again and again. */
 export const isServedBy = ({ server }: Pick<IMAPSession, 'server'>, accountId: number): boolean =>
   dataBase
     .getMailAccounts()
     .some(({ id, imapServer }) => id === accountId && (imapServer ?? '') === server.hostname);
 
-/** Nobody wants to hear what becomes of an account that has been removed. */
+/** Callers use this to report nothing about a deleted account. */
 export const isRemoved = (accountId: number): boolean =>
   dataBase.getMailAccounts().every(({ id }) => id !== accountId);
 
-/** What an account's run is rejected with when its server does not let it in. */
+/** The error of a sync that could not log in or lost its connection. */
 export interface LoginRejection extends ErrorMsg {
-  /** How often in a row. */
+  /** Number of such errors in a row. */
   readonly errorCount: number;
 }
 
-/** The status of a broken connection. */
+/** Status of a broken connection. */
 export const CONNECTION_FAILED = 1;
-/** The status of a refused name or password. */
+/** Status of a wrong user name or password. */
 export const WRONG_LOGIN = 5;
 
-/** Logs in. */
 export async function logIn(session: IMAPSession, { id }: MailAccountProfile): Promise<void> {
   const login = await sessionLoginIfNeeded(session);
   if (login.status !== 0) throw countFailure(id, login);
 }
 
-/** By the status of a failure. */
+/** Advice for the user, by status. */
 const ADVICE: Readonly<Record<number, string>> = {
   [WRONG_LOGIN]: 'Проверьте параметры учетных данных.',
   [CONNECTION_FAILED]: 'Проверьте параметры подключения или соединение с интернетом.',
 };
 
-/** Failures are counted in the account; those of the connection never so often that it is left out. */
+/**
+ * Counts the error in the account, which is skipped after 3 errors. Connection errors count only up to 2, so that only wrong
+ * logins disable an account.
+ */
 export function countFailure(
   id: number,
   { status, title: meaning = mailCodeToDescription(status), reason = '', isPassing }: SessionLoginResult,
@@ -90,7 +92,7 @@ export function countFailure(
   };
 }
 
-/** What the journal is told of a run that has come to its end. */
+/** The text of the journal entry for a completed sync. */
 export function journalText(account: MailAccountProfile, result: MailSyncResult): string {
   const protocol = account.incomeProtocol === 'pop' ? 'POP' : 'IMAP';
   return [

@@ -1,6 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 
-/** How many letters are looked up or removed before others get their turn. */
+/** How many letters to process before the event loop gets a turn. */
 const AT_ONCE = 100;
 
 export async function* chunked<Item>(items: readonly Item[]): AsyncGenerator<readonly Item[]> {

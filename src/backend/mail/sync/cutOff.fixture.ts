@@ -4,8 +4,8 @@ import { dataBase } from '../../singletons';
 import { synchronizeAllMailAccounts } from './synchronizeAllMailAccounts';
 
 /**
- * Fetches what is new, and is killed as soon as it has written to the database so many times after the first new letter, unless
- * rules have begun by then.
+ * Runs a fast sync and kills itself after the given number of writes to the database, counted from the first new letter. It
+ * survives if rules begin before that.
  */
 let left = Number(process.argv[2]);
 openStores('worker');
@@ -30,6 +30,6 @@ Object.assign(dataBase, {
   },
 });
 await synchronizeAllMailAccounts(true);
-// On a busy machine rules take longer than a run waits for them.
+// On a busy computer, the rules may take longer than the sync waits for them.
 while (dataBase.rows('SELECT 1 FROM PreviewForRules').length > 0) await delay(20);
 process.exit();

@@ -20,7 +20,7 @@ const WITH_FILE = [
   '--b\r\nContent-Type: text/plain; name=act.txt\r\nContent-Disposition: attachment\r\n\r\nact\r\n--b--\r\n',
 ];
 
-/** Says that another letter was read. */
+/** A read receipt for the letter `id`. */
 const noticeOf = (id: string): string[] => [
   `In-Reply-To: <${id}>`,
   'From: karl@x',
@@ -57,7 +57,7 @@ it('gives letters all that belongs to them and answers them once, wherever the p
       stdio: ['ignore', 'inherit', 'inherit'],
     });
     wasKilled = (await once(child, 'exit'))[1] === 'SIGKILL';
-    // As if it had been before this process began.
+    // As if the letter had been stored before this process started.
     dataBase.run("UPDATE Preview SET verifyTime = '2024'");
     await synchronizeAllMailAccounts(true);
     await synchronizeAllMailAccounts(true);

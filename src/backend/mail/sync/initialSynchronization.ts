@@ -14,8 +14,8 @@ import { syncFolders } from './imap/syncFolders';
 const ENOUGH_LETTERS = 5;
 
 /**
- * Gives an account its newest letters quickly, so many of each folder: those of its inbox, or of all its other folders.
- * Later runs fetch the rest.
+ * Quickly fetches the newest `fetchLastCount` letters of each folder: only of the inbox if `fetchInbox` is set, or else of all
+ * other folders. Later syncs fetch the rest.
  */
 export function initialSynchronization(
   accountId: number,
@@ -30,7 +30,7 @@ export function initialSynchronization(
       curFolder: 0,
       foldersTotal: 0,
     });
-    // A login may take long, and until then the mailbox looks as if it were empty.
+    // Show progress before the login, which may take long. Until then, the mailbox would look empty.
     progress.tell({});
     const fetchLast = fetchLastCount || ENOUGH_LETTERS;
     const run = account.incomeProtocol === 'pop' ? firstOfPop3 : firstOfImap;
@@ -62,7 +62,7 @@ async function firstOfImap(
     const folders = dataBase
       .getMessagesFolders(account.id)
       .filter(({ flags }) => Boolean((flags ?? 0) & FolderFlag.FolderFlagInbox) === fetchInbox);
-    // Nobody is told of letters that were there before the account was.
+    // Letters that are older than the account in this program are not announced to the user.
     const { recievedInfo: _, ...result } = await fetchFolders({
       ...task,
       accountId: account.id,
@@ -89,7 +89,7 @@ async function firstOfPop3(
     fetchLast,
   );
   const { recievedInfo: _, ...counts } = result;
-  // It tells its failure only in the line for the journal.
+  // `fetchMailWithPop3` returns the error that ended it only in `logInfo`.
   const failures = result.status || !logInfo ? [] : [logInfo];
   return { ...counts, suberrors: [...result.suberrors, ...failures] };
 }

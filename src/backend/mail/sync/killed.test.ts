@@ -8,7 +8,7 @@ import { dataBase } from '../../singletons';
 import { useMailServer, type StoredAccount } from '../mailServer.fixture';
 import type { FromChild } from './synchronize.fixture';
 
-/** More for a thorough trial: MAIL_KILLS=100 npx vitest run killed */
+/** Set MAIL_KILLS for a thorough test: MAIL_KILLS=100 npx vitest run sync/killed */
 const KILLS = Number(process.env.MAIL_KILLS ?? 5);
 const CHANGES_BETWEEN = 60;
 
@@ -34,10 +34,10 @@ describe.each([
 ])('with a server that has %s', (_, capabilities) => {
   const { server, anAccount } = useMailServer(capabilities);
   let letters = 0;
-  /** The Message-IDs of letters that nobody has deleted. */
+  /** The Message-IDs of letters that were not deleted. */
   const alive = new Set<string>();
 
-  /** What other mail programs do in the meantime. They leave every second letter to the user. */
+  /** Makes a change as another mail program would. Every second letter is left to the simulated user. */
   async function change({ accountId }: StoredAccount): Promise<void> {
     const session = await server.sessions.of(accountId);
     const [path, target] = [pick(FOLDERS), pick(FOLDERS)];
@@ -60,7 +60,8 @@ describe.each([
         alive.delete(letter.messageId);
         await session.deleteMessageAsync(path, uid);
       }
-      // Without UIDPLUS, two programs that delete in one folder at once take away each other's marks, and the letter stays.
+      // Without UIDPLUS, two programs that delete in a folder at the same time remove each other's \Deleted flags. Then the
+      // letter stays.
       while ((await session.identifyManyAsync(path, [uid])).length > 0)
         await session.deleteMessageAsync(path, uid);
     }
@@ -98,7 +99,7 @@ describe.each([
   };
 
   it('loses and doubles no letter, whenever it is killed', async () => {
-    // The server of the other trial is gone.
+    // The server of the other test no longer runs.
     dataBase.run('UPDATE MailAccount SET inactive = 1');
     const accounts = [await anAccount('anna@x'), await anAccount('boris@x')];
     for (let kill = 0; kill < KILLS; kill++) {
@@ -112,7 +113,7 @@ describe.each([
       server.dovecot.renumber(pick(['anna@x', 'boris@x']));
     }
     const suberrors: unknown[] = [];
-    // A letter that was on its way between the accounts may arrive when its new one has just been compared.
+    // A letter may arrive in an account that was just synced, so sync twice.
     for (let last = 0; last < 2; last++) {
       const child = start('twice');
       child.on('message', (message: FromChild) => suberrors.push(...(message.suberrors ?? [])));

@@ -1,7 +1,7 @@
 import type { ErrorMsg } from '../../../types/errors';
 import { asErrorMsg, isErrorMsg } from '../../failure';
 
-/** A failure on its way to the journal: its text begins with the functions that it has come through. */
+/** Puts the name of a function before the error text, so that the journal shows the path of calls. */
 export const prefixError = (error: unknown, functionName: string, title?: string): ErrorMsg =>
   isErrorMsg(error)
     ? { ...error, text: `${functionName}: ${error.text ?? ''}` }

@@ -32,7 +32,7 @@ import { syncFolders } from './imap/syncFolders';
 const pushed = vi.hoisted(() => [] as CommonPushes['autoSyncMail'][]);
 vi.mock('../../channel/workerMessages', () => ({
   sendMessageToRenderer: (name: string, data: (typeof pushed)[number]) =>
-    // What is told in between says only which folders to read anew.
+    // Messages sent during a sync only say which folders to reload.
     void (
       name === 'autoSyncMail' &&
       data.data.every((result) => 'messagesRecieved' in result) &&
@@ -71,7 +71,7 @@ const rowsOf = ({ accountId }: StoredAccount) =>
     accountId,
   );
 
-/** As the user does it with a letter. */
+/** Keeps a letter only here, like the user's command. */
 const keepLetter = (id: number) =>
   runLetterAction(server.sessions, id, (place) => makeLocalOnly(server.sessions, [place!]));
 
@@ -93,12 +93,12 @@ describe('letters whose only copy is here', () => {
     await synchronize(anna, 'fast');
     const [kept, told, deleted] = rowsOf(anna);
     await keepLetter(kept!.id);
-    // Only their rows say who got a hidden copy.
+    // The Bcc recipients are only in the database.
     dataBase.run(`UPDATE Preview SET bcc = 'boris@x' WHERE id IN (?, ?)`, told!.id, deleted!.id);
     await anna.session.deleteMessageAsync('INBOX', deleted!.UID);
     await server.sessions.end();
     server.dovecot.renumber('renumbered@x');
-    // A full run begins while the fast one forgets the old numbers.
+    // A full sync begins while the fast one deletes letters with old UIDs.
     let full: Promise<unknown> = Promise.resolve();
     const forget = dataBase.messageClearFolderData.bind(dataBase);
     vi.spyOn(dataBase, 'messageClearFolderData').mockImplementationOnce(async (...folder) => {
@@ -127,7 +127,7 @@ describe('letters whose only copy is here', () => {
     expect(find()).toMatchObject({ name: '&BCEERwQ1BEIEMA-', local: 0 });
     const [kept, told] = rowsOf(anna);
     await keepLetter(kept!.id);
-    // As after new numbers, when it was not yet looked for.
+    // As after a new UIDVALIDITY, before the letter's new UID was looked up.
     dataBase.run(`UPDATE Preview SET bcc = 'boris@x' WHERE id = ?`, told!.id);
     dataBase.markAsToldHere(told!.folderId);
     await anna.session.deleteFolder('&BCEERwQ1BEIEMA-');
@@ -171,10 +171,10 @@ it('keeps a folder that another program renames, with all that only this compute
   const other = new ImapFlow({ host: 'localhost', port, secure: false, auth: { user, pass }, logger: false });
   await other.connect();
   await other.mailboxRename('Deals', 'Договоры');
-  // This one has gone, and another has come.
+  // A deleted folder and a new one must not count as a renamed one.
   await other.mailboxDelete('Bills');
   await other.mailboxCreate('Новые');
-  // Nor may a rule put letters into one that was thrown away.
+  // A folder that was moved into the trash must not count as renamed either, or else rules would keep using it.
   await other.mailboxRename('Old', 'Trash/Old');
   await other.logout();
   const [result] = await synchronize(anna, 'fast', 'full');
@@ -223,7 +223,7 @@ it('gives a new account its newest letters, and the others down to the oldest th
   const first = await initialSynchronization(anna.accountId, true, 20);
   expect(first.result).toMatchObject({ status: true, messagesRecieved: 20, suberrors: [] });
   expect(first.result).not.toHaveProperty('recievedInfo');
-  // Somebody has moved an old letter here: it must not hide the new one below it.
+  // An old letter that was moved here must not hide the new one below it.
   await come(1, 1);
   await come(100, 1);
   const [fast, full, again] = await synchronize(anna, 'fast', 'full', 'full');
@@ -359,7 +359,7 @@ it('has one folder for each purpose once it shows what those of the server are f
     expect(await syncFolders(session, accountId)).toEqual({ errorMsgs: [], needToRefreshFolders });
   expect(findSent()).toEqual([{ ...ofServer, flags: sent }]);
   expect(dataBase.getPreviewById(id)).toMatchObject({ folderId: ofServer!.id, localMessage: 1 });
-  // Its server gets it now.
+  // The letter is now waiting for its upload.
   expect(dataBase.getUnfiledMessages(accountId)).toEqual([id]);
 });
 
@@ -444,7 +444,7 @@ it('gives the server marks that were set without a connection, and never takes i
   );
   neverGiveUp();
   const saving = saveFlags(changes);
-  // The silent server does not hold up the other one.
+  // The unresponsive server does not delay the other one.
   await expect.poll(() => dataBase.getUnsentFlags(boris.accountId)).toEqual([]);
   expect(await boris.session.fetchMessagesByUIDAsync('INBOX', 1, 9)).toMatchObject([{ flags: 1 }]);
   closeScripted();
@@ -458,7 +458,7 @@ it('gives the server marks that were set without a connection, and never takes i
 
 it('says that there is no room for new letters, and fetches them as soon as there is', async () => {
   const anna = await anAccount('full@x');
-  // Only letters are to need room.
+  // After this sync, only letters need more space.
   await synchronize(anna, 'fast');
   await append(anna, 'INBOX', 3, 'x'.repeat(100_000));
   const allowPages = (most: number) => dataBase.rows(`PRAGMA max_page_count = ${most}`);

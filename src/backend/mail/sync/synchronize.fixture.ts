@@ -9,14 +9,14 @@ import { aside } from './saving/saveLettersInThread';
 import { synchronizeAllMailAccounts } from './synchronizeAllMailAccounts';
 
 /**
- * Brings all accounts up to date, fast and in full by turns: twice, or until it is killed. Then a user is at work, too, on
- * the letters whose Message-ID begins with an even number.
+ * Syncs all accounts, fast and full in turns: twice, or until it is killed. In the second case a simulated user also changes the
+ * letters whose Message-ID begins with an even number.
  */
 const isTwice = process.argv[2] === 'twice';
 
 export interface FromChild {
   readonly suberrors?: readonly unknown[];
-  /** The Message-ID of a letter that the user deletes now. */
+  /** The Message-ID of a letter that the simulated user deletes now. */
   readonly deleting?: string;
 }
 const say = (message: FromChild) => process.send!(message);
@@ -60,7 +60,7 @@ async function act(): Promise<void> {
 }
 
 openStores('worker');
-// As if thousands had come.
+// With a low limit, letters are stored in threads, as if thousands had arrived.
 aside.letters = pick([0, 20])!;
 if (!isTwice) void act();
 for (let run = 1; run <= 2 || !isTwice; run++) {

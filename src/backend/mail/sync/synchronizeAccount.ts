@@ -5,7 +5,7 @@ import { fetchMailWithImapForAllFolders } from './imap/fetchMailWithImapForAllFo
 import { fetchMailWithPop3, type AccountSyncResult } from './pop3/fetchMailWithPop3';
 import { inboxOfPop3 } from './pop3/inboxOfPop3';
 
-/** Brings an account up to date. A failure is told in the result; there is none for a protocol that nobody knows. */
+/** Syncs an account. Errors are returned in the result, which is undefined for an unknown protocol. */
 export async function synchronizeAccount(
   account: MailAccountProfile,
   fastSync: boolean,

@@ -4,8 +4,8 @@ import type { AccountSyncResult } from './pop3/fetchMailWithPop3';
 import { synchronizeAccount } from './synchronizeAccount';
 
 /**
- * Brings all accounts up to date, side by side: a server that says nothing keeps no other from its mail. `each` is told of an
- * account as soon as it is done.
+ * Syncs all accounts in parallel, so that an unresponsive server does not delay the others. Calls `each` as soon as an account is
+ * done.
  */
 export async function synchronizeAllMailAccounts(
   fastSync: boolean,
@@ -22,7 +22,7 @@ export async function synchronizeAllMailAccounts(
   return outcomes.filter((outcome) => outcome !== undefined);
 }
 
-/** What letters have left behind in the data folder. */
+/** Removes folders in the data folder that are empty because their letters were deleted. */
 export function removeEmptyFolders(): void {
   void cleanEmptyAttachmentsFolders();
   void cleanEmptyMessagesFolders();

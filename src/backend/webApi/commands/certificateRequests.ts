@@ -14,7 +14,7 @@ import { isLocal, setMethod, type Command } from '../runningCommands';
 const PARAMETERS = 'certrequests.parameters';
 const RESULT = 'certrequests.base64';
 
-/** Has the user make a certificate request from a service's template, or after a certificate that it shows. */
+/** Lets the user create a certificate request from a template or a certificate that the service sends. */
 export async function runCertificateRequests(command: Command): Promise<void> {
   if (isLocal(command)) throw new Error('Only a web service can get certificate requests');
   const diagnostics = await defaultDiagnostics();
@@ -35,7 +35,7 @@ export async function runCertificateRequests(command: Command): Promise<void> {
   await answerService(command, JSON.stringify({ jsonrpc: '2.0', method: RESULT, params }));
 }
 
-/** Lists may be missing; what is there has to be fit for the window. */
+/** Adds the lists that a service's template lacks. Throws if the window cannot show the template. */
 function templateIn(given: unknown): CertificateRequestTemplate {
   const template = asRecord(given);
   if (Object.keys(template).length === 0)
@@ -60,7 +60,7 @@ const templateAfter = (certificate: pki.Certificate): CertificateRequestTemplate
 const labelOf = (names: Readonly<Record<string, string>>, name: string): string =>
   Object.hasOwn(names, name) ? names[name]! : '';
 
-/** The owner's name as the certificate has it, which the user cannot change. */
+/** Returns the name fields of the certificate's owner. The user cannot change them. */
 const getRDN = ({ subjectName }: pki.Certificate): RequestNameField[] =>
   subjectName
     .split(/\r?\n/)

@@ -23,7 +23,7 @@ const OPERATIONS: Readonly<Record<string, (command: Command, props: Props) => Pr
   information: informationCert,
 };
 
-/** Takes in a certificate of a service, hands over some of the user's, or shows one. */
+/** Imports a certificate of a service, sends it certificates of the user, or shows one. */
 export async function runCertificates(command: Command): Promise<void> {
   if (isLocal(command)) throw new Error('Only a web service can exchange certificates');
   const diagnostics = await defaultDiagnostics();

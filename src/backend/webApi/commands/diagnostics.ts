@@ -13,7 +13,7 @@ import { isLocal, noteServed, type Command } from '../runningCommands';
 
 const PARAMETERS = 'diagnostics.parameters';
 
-/** Tells a service what this computer can do; the user is asked each time, unless he has allowed it for good. */
+/** Sends information about this computer to a service. The user is asked each time, unless they have allowed it permanently. */
 export async function runDiagnostics(command: Command): Promise<void> {
   const isAllowed = dataBase.getPropByNameTrastedService(command.hostname, 'diagnosticBackgroundMode');
   if (!isAllowed && !(await openAPIDiagnosticsDialog(command))) throw new ApiFailure(PARAMETERS, DENIED);
@@ -24,7 +24,7 @@ export async function runDiagnostics(command: Command): Promise<void> {
   noteServed(command.key);
   const params = { ...(await getDataDiagnostics(operation)), id };
   const message = JSON.stringify({ jsonrpc: '2.0', method: 'diagnostics.information', params });
-  // Whoever was asked has the window, or has closed it since.
+  // If the user was asked, the window is already open, or the user has closed it again.
   if (isAllowed) callMainApi('utilShowWindow');
   if (!isLocal(command)) {
     await answerService(command, message);
@@ -45,7 +45,7 @@ async function openAPIDiagnosticsDialog(command: Command): Promise<boolean> {
   const { action, diagnosticBackgroundMode } = await askUser('diagnostics', command, {
     ...(isStored && { diagnosticBackgroundMode: false }),
   });
-  // Only this switch of the service is stored: the user may have changed the others meanwhile.
+  // Store only this setting, because the user may have changed the others of the service in the meantime.
   if (action && isStored && diagnosticBackgroundMode) {
     dataBase.saveTrustedService({ name: command.hostname, diagnosticBackgroundMode });
   }

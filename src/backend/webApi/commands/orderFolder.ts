@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { makeTempSubfolder } from '../../files';
 import type { Command } from '../runningCommands';
 
-/** For the files that come with an order. What is not removed goes when the program ends. */
+/** Creates a temporary folder for the files of a command. If it is not removed before, it is deleted when the program ends. */
 export const makeOrderFolder = async ({ key }: Command): Promise<string> =>
   mkdtemp(join(await makeTempSubfolder('APIDownload'), `${key}-`));
 

@@ -14,7 +14,7 @@ import { asFileRef } from './signAndEncrypt/readOrder';
 const PARAMETERS = 'sendMail.parameters';
 const STATUS = 'sendMail.status';
 
-/** Has the user finish and send a letter that a service, a program or a link has begun. */
+/** Lets the user complete and send a letter that a service, a local program or a `mailto:` link has begun. */
 export async function runSendMail(command: Command): Promise<void> {
   if (!APP_WITH_MAIL) throw new ApiFailure(PARAMETERS, 'Эта версия программы не отправляет писем');
   const given = await readLetter(command);
@@ -29,19 +29,19 @@ export async function runSendMail(command: Command): Promise<void> {
 
   const question = { ...letterOf(given), files };
   const { isCanceled } = await askUser('newLetter', command, question).catch(async (error: unknown) => {
-    // The window was lost, but its letter may be on its way.
+    // The window has crashed, but the letter may have been sent.
     if (await isLetterSent(command)) return { isCanceled: false };
     throw error;
   });
-  // Only now: a letter whose order is called off stays with the user.
+  // If the command was cancelled, the user keeps the letter, which still needs these files.
   await removeOrderFolder(folder);
-  // A call without a service comes from the user, who sees in the window how it has ended.
+  // A local call has no service to answer. The user sees in the window whether the letter was sent.
   if (isLocal(command)) return;
   const params = { id: command.id, status: isCanceled ? 'canceled' : 'success' };
   await answerService(command, JSON.stringify({ jsonrpc: '2.0', method: STATUS, params }));
 }
 
-/** The letter goes without it, and its user has to know. */
+/** Warns the user that the letter lacks an attachment. */
 const tellMissing = (name: string, why?: string) =>
   tellUser([`Не удалось получить вложение ${name}`, why].filter(Boolean).join('. '), {
     title: 'Письмо без вложения',

@@ -22,7 +22,10 @@ const closePicker =
     dispatch(closeCertificateInfo(route));
   };
 
-/** It belongs to the tab that has opened it. Only a web service has its tab opened together with the panel. */
+/**
+ * Closes the panel when the user switches to another tab. If a web service asks for certificates, the panel opens together with a
+ * new tab and must stay open.
+ */
 const leavePicker =
   (route: string): AppThunk =>
   (dispatch, getState) => {
@@ -31,8 +34,8 @@ const leavePicker =
   };
 
 /**
- * The one place where certificates are chosen. Whoever needs some opens it by `changeSettingsCertificatesPanel` and
- * registers what a tick does in the `certificateOwners` of its area.
+ * Panel for choosing certificates, used by all areas. It is opened with `changeSettingsCertificatesPanel`. What a tick does is
+ * registered in the `certificateOwners` of the area.
  */
 export function CertificatePickerPanel() {
   const dispatch = useAppDispatch();
@@ -46,7 +49,7 @@ export function CertificatePickerPanel() {
   const cross = <AppIconButton title="Закрыть" icon={<X />} clickAction={close} />;
   return (
     <TopBarDrawer isOpen={showPanel} close={close} title={title} width={640} hasOwnHead>
-      {/* Stays as it was, scrolled and searched, while details lie over it. */}
+      {/* Only hidden while details are shown, so that search and scroll position are kept. */}
       <Activity mode={shown ? 'hidden' : 'visible'}>
         <PanelHead title={title}>{cross}</PanelHead>
         <PickerContent />

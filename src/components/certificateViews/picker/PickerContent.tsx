@@ -10,7 +10,7 @@ import { useAreas } from '../../shell/joinAreas';
 import { PickerList } from './PickerList';
 import { useChoice } from './useChoice';
 
-/** Search, certificates and, where they can be chosen, contacts. */
+/** Content of the panel: a search field, certificates and, if they can be chosen too, contacts. */
 export function PickerContent() {
   const dispatch = useAppDispatch();
   const { choice, owner, toggle, isTicked, toggleContacts, isContactTicked } = useChoice();

@@ -32,7 +32,7 @@ function DetailsButton({ certificate }: { readonly certificate: PkiItem }) {
   );
 }
 
-/** Many people have a certificate for signatures and another one for encryption, which look alike. */
+/** Warns if a certificate is for signing only. Many people have two certificates that look the same. */
 function RecipientLines({ certificate }: { readonly certificate: PkiItem }) {
   const isFit = useAppSelector((state) => selectIsForEncryption(state, certificate));
   return (
@@ -65,7 +65,7 @@ const RECIPIENT_COLUMNS = columnsWith(RecipientLines);
 const idOf = ({ id }: PkiItem): string => id!;
 
 interface PickerListProps {
-  /** Something is to be encrypted for whoever is ticked. */
+  /** The ticked certificates will be used for encryption. */
   readonly isForRecipients: boolean;
   readonly isTicked: (certificate: PkiItem) => boolean;
   readonly toggle: (certificate: PkiItem) => void;
@@ -77,7 +77,7 @@ export function PickerList({ isForRecipients, isTicked, toggle }: PickerListProp
   const certificates = useAppSelector((state) => selectPickerCertificates(state, route));
   const isLoading = useAppSelector(({ certificate }) => certificate.isCertificatesLoading);
   const sort = useAppSelector(({ user }) => pickerOrder(user.sortParams[route]));
-  /** Known to be invalid: chosen only after a question. */
+  /** An invalid certificate, which is taken only if the user confirms it. */
   const [doubtful, setDoubtful] = useState<PkiItem>();
   const [isAsking, setIsAsking] = useState(false);
   const pick = (certificate: PkiItem): void => {

@@ -38,10 +38,10 @@ const colleague = {
   certificates: [aCertificate('Анна'), aCertificate('RSA', { publicKeyAlgorithm: '1' })],
 };
 
-/** Files cannot be encrypted for him. */
+/** Has no certificate that can be used for encryption. */
 const signer = { id: 's', certificates: [aCertificate('RSA', { publicKeyAlgorithm: '1' })] };
 
-/** What the form that asks for certificates has been told. */
+/** Calls that the owner of the choice has received. */
 let heard: [string, string | undefined, ChoicePlace][];
 const tell =
   (what: string) =>

@@ -12,7 +12,7 @@ import { useTabRoute } from '../../shell/tabPlace';
 
 const { changeSettingsCertificatesPanel: change } = certificatesActions;
 
-/** "mailAccount.3" is the account editor with the key 3; "sign" is the profile whose tab it is. */
+/** "mailAccount.3" means the account editor with the key 3. "sign" has no key, so that of the tab is used. */
 const OPERATION = /^([^./]+)(?:[./](.*))?$/s;
 
 function findOwner({ list }: Areas, typeOperation: string, route: string): [CertificateOwner, ChoicePlace] {
@@ -24,7 +24,7 @@ function findOwner({ list }: Areas, typeOperation: string, route: string): [Cert
   return [owners[name]!, { route, key }];
 }
 
-/** What the panel was opened for. Each tick goes to whoever has opened it at once. */
+/** Returns what the panel was opened for, and functions that pass each tick to its owner at once. */
 export function useChoice() {
   const dispatch = useAppDispatch();
   const { getState } = useStore<RootState>();
@@ -35,8 +35,7 @@ export function useChoice() {
   const { contacts } = owner;
   const tell = (reaction: Reaction): void => void (reaction && dispatch(reaction));
 
-  // The panel keeps a list of its own only for those who show none: any other is never copied, so that the ticks tell of each
-  // change to it.
+  // The panel keeps a list of its own only if the owner has no `chosen`. A copy of `chosen` would miss changes made elsewhere.
   const held = useAppSelector((state) => owner.chosen?.(state, place));
   const people = useAppSelector((state) => contacts?.chosen?.(state, place));
   const chosen = owner.chosen ? (held ?? []) : choice.selectedCerts;
@@ -56,7 +55,7 @@ export function useChoice() {
     return certificates.length > 0 && certificates.every(isTicked);
   };
 
-  /** Who is known by his certificates alone cannot be without one for encryption. */
+  /** If the owner stores only certificates, a contact without one for encryption cannot be ticked. */
   const canBeTicked = (contact: LocalContact): boolean =>
     contacts?.chosen !== undefined || selectCertificatesOf(getState(), contact).length > 0;
 
@@ -73,12 +72,14 @@ export function useChoice() {
       }
       const { isSingle } = owner;
       const takesOne = typeof isSingle === 'function' ? isSingle(getState(), place) : isSingle;
-      // The reason of a verdict is for those who look at it now: settings and letters keep none.
+      // The reason is not stored with settings and letters, because it may be out of date later.
       const { reason: _, ...taken } = certificate;
       keep({ addCert: [taken], multy: !takesOne });
       tell(owner.add(taken, place));
     },
-    /** One contact, or a group: that is chosen as a whole, and given up once everybody in it who can be chosen is. */
+    /**
+     * Ticks or unticks a contact or all contacts of a group. A group is unticked only if all its contacts that can be ticked are.
+     */
     toggleContacts(toggled: readonly LocalContact[]): void {
       const ticked = toggled.filter(isContactTicked);
       const others = toggled.filter((contact) => !isContactTicked(contact));

@@ -41,7 +41,7 @@ const COLUMNS: readonly FieldColumn<KeyContainer>[] = [
 
 const idOf = ({ id }: KeyContainer): string => id;
 
-/** The provider's key containers, with what can be done to them. */
+/** Table of the crypto provider's key containers, with its toolbar. */
 export function KeyContainersTable() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
@@ -53,7 +53,7 @@ export function KeyContainersTable() {
 
   const changedAt = useAppSelector(({ certificate }) => certificate.storesChangedAt);
 
-  // Requests and imports make new ones, also while another section or tab is shown.
+  // Reloads the list after each change of the stores, because requests and imports create containers.
   useEffect(() => {
     void dispatch(loadContainers(route));
   }, [dispatch, route, changedAt]);
@@ -88,7 +88,6 @@ export function KeyContainersTable() {
   );
 }
 
-/** All about the certificate that lies in the selected container. */
 function ContainerCertificatePanel({ container }: { readonly container: KeyContainer | undefined }) {
   const route = useTabRoute();
   if (!container) return null;

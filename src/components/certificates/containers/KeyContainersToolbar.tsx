@@ -27,13 +27,13 @@ export function KeyContainersToolbar() {
   const isPanelShown = useAppSelector(({ certificate }) =>
     Boolean(certificate.showPropertyContainerstsPage[route]),
   );
-  /** Stays what the question names, also when the list changes meanwhile. */
+  /** The container to delete. Kept while the dialog is open, even if the selection changes. */
   const [asked, setAsked] = useState<KeyContainer>();
   const [isCertificateToo, setIsCertificateToo] = useState(false);
   const [container] = chosen;
   const shown = useLast(asked);
   const personal = useAppSelector((state) => selectCertificatesByCategories(state, 'MY'));
-  // Renewed certificates may have the key of the old ones.
+  // Other certificates with the same key, for example a renewed one.
   const sharers = personal.filter(
     ({ key, hash }) => key === shown?.name && hash !== shown?.certificate?.hash,
   );

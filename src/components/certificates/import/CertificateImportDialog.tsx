@@ -9,13 +9,13 @@ import { PasswordQuestion } from './PasswordQuestion';
 import { RootQuestion } from './RootQuestion';
 import { StoreQuestion } from './StoreQuestion';
 
-/** Asks what an import has to know: where the certificate belongs, or the password of a file with a key. */
+/** Asks for the store of an imported certificate, for the password of a PKCS#12 file, or whether to trust a root certificate. */
 export function CertificateImportDialog() {
   const question = useAppSelector((state) => {
     const { importQuestion } = state.certificate;
     return importQuestion?.route === selectErrorRoute(state) ? importQuestion : undefined;
   });
-  // While the dialog fades away it keeps its text.
+  // Keeps the text of the dialog while it fades away.
   const [last, setLast] = useState<ImportQuestion>();
   if (question && question !== last) setLast(question);
   const [answered, setAnswered] = useState<ImportQuestion>();
@@ -29,7 +29,8 @@ export function CertificateImportDialog() {
   };
   const frame = (title: string, children: ReactNode, accept = 'Применить') => (
     <DialogFrame
-      // Each question has its own button in focus: whoever presses Enter twice must not answer two.
+      // Opens a new dialog for each question and focuses its own button, so that pressing Enter twice does not answer two
+      // questions.
       key={shown.about}
       isOpen={question !== undefined}
       close={() => answerImport()}
@@ -39,7 +40,7 @@ export function CertificateImportDialog() {
           <Button variant="outlined" autoFocus={shown.about === 'root'} onClick={() => answerImport()}>
             Отмена
           </Button>
-          {/* Keys take a moment to be put away; then the dialog closes or asks again. */}
+          {/* Importing keys takes a moment. Then the dialog closes or asks again. */}
           <Button variant="contained" type="submit" form={form} disabled={answered === shown}>
             {accept}
           </Button>

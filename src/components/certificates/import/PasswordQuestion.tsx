@@ -13,14 +13,14 @@ interface PasswordQuestionProps {
 
 export function PasswordQuestion({ question, form, answer }: PasswordQuestionProps) {
   const [password, setPassword] = useState('');
-  /** The question that the text was changed for: a complaint goes with the first letter. */
+  /** The question after which the user has changed the password. Hides the error once they start typing. */
   const [corrected, setCorrected] = useState<ImportQuestion>();
   const isWrong = question.isWrong && corrected !== question;
   const element = useRef<HTMLFormElement>(null);
   useEffect(() => {
     const field = question.isWrong && element.current?.querySelector('input');
     if (!field) return;
-    // Nobody sees what he has typed: the next password takes its place.
+    // Selects the wrong password, so that typing replaces it.
     field.focus();
     field.select();
   }, [question]);

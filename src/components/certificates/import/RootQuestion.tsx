@@ -8,7 +8,7 @@ interface RootQuestionProps {
   readonly answer: (answer: ImportAnswer) => void;
 }
 
-/** A root vouches for everybody: the user has to know what he agrees to, and by what to tell the right one. */
+/** Explains what it means to trust a root certificate, and shows the thumbprint so that the user can verify it. */
 export const RootQuestion = ({ question, form, answer }: RootQuestionProps) => {
   const { certificate, service } = question;
   return (

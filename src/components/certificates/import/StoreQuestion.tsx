@@ -17,11 +17,11 @@ interface StoreQuestionProps {
 export function StoreQuestion({ question, form, answer }: StoreQuestionProps) {
   const { bestStore, isFromService, certificate } = question;
   const asked = NO_STORES.includes(question.store) ? undefined : question.store;
-  // Anywhere else one's own certificate cannot sign and an authority has no effect, and nobody trusts this one by that. One
-  // that signs itself is trusted with all that it issues: the user has to choose that.
+  // The recommended store is preselected for personal and CA certificates, which work only there. A self-signed certificate
+  // becomes trusted in the section for CAs, so the section that the user has opened is preselected for it.
   const isSafe = bestStore === 'MY' ? !certificate.isSelfSigned : bestStore === 'CA' && !isFromService;
   const proposed = isSafe ? bestStore : (asked ?? bestStore);
-  // The dialog may still be fading away with the last question when it is asked the next one.
+  // The dialog may still be fading away when the next question comes, so the choice is stored with its question.
   const [choice, setChoice] = useState({ question, store: proposed });
   const store = choice.question === question ? choice.store : proposed;
   return (

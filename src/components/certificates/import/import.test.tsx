@@ -18,7 +18,7 @@ vi.mock('../../../store/requests/invokeBackend', () => ({
 }));
 
 let store: AppStore;
-/** What the main process answers, one after another, to the import into a section. */
+/** Starts an import into a section. The main process returns `answers` one after another. */
 const begin = (section: string, ...answers: (CertificateImportResult | undefined)[]) => {
   ask.mockReset();
   for (const answer of answers) ask.mockResolvedValueOnce(answer);
@@ -91,7 +91,7 @@ it.each([
   ['MyAll', 'Поместить в рекомендуемое хранилище "Других пользователей"', 'AddressBook'],
 ])('proposes another store than %s, and takes "%s" at its word', async (section, choice, chosen) => {
   const { ended } = await begin(section, proposal('AddressBook'), file);
-  // The authority's answer may have come to another computer than the request was made on.
+  // The key may be on another computer, where the certificate was requested.
   screen.getByText(/нет его закрытого ключа/);
   fireEvent.click(screen.getByLabelText(choice));
   await press('Применить');
@@ -106,12 +106,12 @@ it('proposes the store where a certificate is of use, but has nobody trust an au
     expect(chosen()).toBe(store);
     await press('Отмена');
   }
-  // Its owner was told to import it there, so that it is trusted.
+  // The user was told to import the certificate there, so that it becomes trusted.
   await begin('CaAndRoot', { ...proposal('MY'), certificate: { isSelfSigned: true } });
   expect(chosen()).toBe('CaAndRoot');
   await press('Отмена');
 
-  // The page of his authority hands him the certificate that he has asked for there.
+  // The website of the CA sends the certificate that the user has requested there.
   for (const [best, expected] of [
     ['MY', 'MY'],
     ['CA', 'AddressBook'],

@@ -44,14 +44,13 @@ const Page = styled('form')(({ theme: { look, palette, typography } }) => ({
   '& .rest': { marginLeft: 'auto', flexShrink: 0 },
 }));
 
-/** The two pages. */
-const OWNER = 0;
-const KEY = 1;
+const OWNER_PAGE = 0;
+const KEY_PAGE = 1;
 
 interface LineProps {
   readonly caption: string;
   readonly value: string;
-  /** Opens a list of others, not a dialog of the system. */
+  /** Opens a panel with choices instead of a file dialog. */
   readonly isChoice?: boolean;
   readonly onClick: () => void;
   readonly children?: ReactNode;
@@ -76,7 +75,7 @@ const Line = ({ caption, value, isChoice, onClick, children }: LineProps) => (
   </div>
 );
 
-/** Makes a request to an authority, or a certificate of one's own: who it is for, and its new key. */
+/** Form for a certificate request to a CA, or for a self-signed certificate. */
 export function CertificateRequestPage() {
   const index = useTabKey();
   const template = useAppSelector(
@@ -91,22 +90,22 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
   const provider = useAppSelector(({ user }) => user.aboutInfo.providerInfo);
   const { look } = useTheme();
   const row = useId();
-  const [page, setPage] = useState(OWNER);
+  const [page, setPage] = useState(OWNER_PAGE);
   const [isChoosing, setIsChoosing] = useState(false);
   const [folder, setFolder] = useState<string>();
   const [dataFile, setDataFile] = useState<string>();
   const [isSelfSigned, setIsSelfSigned] = useState(false);
   const [owner, setOwner] = useState<Typed<string>>({});
-  /** The template whose fields were refused when they were to be saved. */
+  /** The template that was shown when the user tried to submit a form with errors. */
   const [refused, setRefused] = useState<CertificateRequestTemplate>();
   const [keyParams, setKeyParams] = useState<Typed>(() => ({ containerName: uuidv4() }));
   const [takenName, setTakenName] = useState<string>();
-  // A key has a name from the beginning.
+  // `keyParams` has a container name from the beginning, so one entry is no change.
   useChanges(Object.keys(owner).length > 0 || Object.keys(keyParams).length > 1);
   const key = keyForm(template, keyParams, provider);
   const named = ownerFields(template);
   const faulty = named.filter((field) => ownerError(owner, field));
-  /** Nobody is blamed for what he has not come to yet. */
+  /** Errors are shown only in fields that the user has edited, or in all fields after an attempt to submit. */
   const isChecked = (name: string): boolean => refused === template || name in owner;
 
   const fillIn = (values: Typed<string>): void => setOwner((before) => ({ ...before, ...values }));
@@ -129,17 +128,17 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
       if (faulty.length === 0)
         return { ...requestParams(template, owner, key), selfSigned: isSelfSigned, CRSavePath: folder };
       setRefused(template);
-      setPage(OWNER);
+      setPage(OWNER_PAGE);
       return undefined;
     },
     save: async (params) => {
       if ((await dispatch(submitRequest(route, params))) !== 'taken') return;
       setTakenName(key.containerName);
-      setPage(KEY);
+      setPage(KEY_PAGE);
     },
   });
 
-  const hasHiddenFault = page === KEY && faulty.some(({ name }) => isChecked(name));
+  const hasHiddenFault = page === KEY_PAGE && faulty.some(({ name }) => isChecked(name));
   return (
     <>
       <Page {...form}>
@@ -182,7 +181,7 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
           onChange={setPage}
           isOfScreen
         />
-        <TabPanel {...{ row }} index={OWNER} value={page} isKept>
+        <TabPanel {...{ row }} index={OWNER_PAGE} value={page} isKept>
           <OwnerFieldsForm
             fields={named}
             owner={owner}
@@ -190,7 +189,7 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
             onChange={(name, value) => fillIn({ [name]: value })}
           />
         </TabPanel>
-        <TabPanel {...{ row }} index={KEY} value={page} isKept>
+        <TabPanel {...{ row }} index={KEY_PAGE} value={page} isKept>
           <KeyParametersForm
             form={key}
             isContainerTaken={key.containerName === takenName}

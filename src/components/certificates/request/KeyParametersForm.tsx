@@ -16,19 +16,19 @@ const ALGORITHMS = {
 };
 const PURPOSES = { Sign: 'Подпись', Encrypt: 'Шифрование', SignAndEncrypt: 'Подпись и шифрование' };
 
-/** Texts that are values as well. */
+/** Choices whose labels are their values. */
 const asChoices = (texts: readonly string[]) => Object.fromEntries(texts.map((text) => [text, text]));
 
 const CONTAINER_NAME = /^[A-Za-z0-9\-.\\\s]*$/;
 
 interface KeyParametersFormProps {
   readonly form: KeyForm;
-  /** The name of the container is that of another one. */
+  /** There is already a key container with this name. */
   readonly isContainerTaken: boolean;
   readonly onChange: (name: string, value: string | boolean) => void;
 }
 
-/** The new key, and what its certificate is to be good for. */
+/** Form for the new key and the permitted uses of its certificate. */
 export function KeyParametersForm({ form, isContainerTaken, onChange }: KeyParametersFormProps) {
   const [isRefused, setIsRefused] = useState(false);
   const change = (name: string) => (value: string) => onChange(name, value);

@@ -5,12 +5,11 @@ import { RequestGrid } from './RequestGrid';
 interface OwnerFieldsFormProps {
   readonly fields: readonly OwnerField[];
   readonly owner: Typed<string>;
-  /** Whether a fault is shown: not before somebody has been at the field, or wanted to save. */
+  /** Whether to show errors in a field. False until the user has edited it or tried to submit the form. */
   readonly isChecked: (name: string) => boolean;
   readonly onChange: (name: string, value: string) => void;
 }
 
-/** Who the certificate is for. */
 export const OwnerFieldsForm = ({ fields, owner, isChecked, onChange }: OwnerFieldsFormProps) => (
   <RequestGrid>
     {fields.map((field) => {

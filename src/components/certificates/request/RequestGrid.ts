@@ -1,6 +1,6 @@
 import { styled } from '@mui/material/styles';
 
-/** Up to three columns, on the line of all titles. */
+/** Grid with up to three columns, aligned with the headings of the page. */
 export const RequestGrid = styled('div')(({ theme: { look } }) => ({
   display: 'grid',
   gridTemplateColumns: 'minmax(0, 404px)',

@@ -68,7 +68,7 @@ interface RequestTemplatePanelProps {
   readonly close: () => void;
 }
 
-/** The templates that a request can be made from: the program's own and those of the user. */
+/** Panel for choosing a request template: a built-in one or one that the user has added. */
 export function RequestTemplatePanel({ isOpen, close }: RequestTemplatePanelProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();

@@ -3,7 +3,7 @@ import { namesOfFields, type Typed } from './requestForm';
 const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
   typeof value === 'object' && value !== null;
 
-/** The owner's data in an XML file, by the names of the form's fields; what names no field is passed over. */
+/** Returns the owner's data from an XML file, keyed like the fields of the form. Entries without a valid OID are skipped. */
 export function ownerData(person: unknown): Typed<string> {
   const entries = isRecord(person) ? Object.values(person).flat() : [];
   const fields = entries.flatMap((entry) => {

@@ -35,7 +35,7 @@ it('blames nobody for what the template gives, and for the rest it does', () => 
 it('lets the purpose of a key decide what it may be used for, each with ticks of its own', () => {
   const typed = { purpose: 'Sign', 'SignAndEncrypt.digitalSignature': false, 'Sign.keyAgreement': false };
   const extended = ['1_3_6_1_5_5_7_3_2', '1_3_6_1_5_5_7_3_4'];
-  // What is locked stays as it is.
+  // Locked usages keep their value.
   const forSigning = ['digitalSignature', 'keyAgreement', 'nonRepudiation'];
   expect(usages(paramsOf(simple!, typed))).toEqual([...forSigning, ...extended]);
   expect(usages(paramsOf(simple!, withSelfSigned(typed, true)))).toContain('keyCertSign');

@@ -13,12 +13,18 @@ import type { SystemInformation } from '../../../types/systemInformation';
 type Template = CertificateRequestTemplate;
 export type ProviderInfo = NonNullable<SystemInformation['providerInfo']>;
 
-/** What the user has typed and ticked, by name. It outlives a change of the template; what is not there is preset. */
+/**
+ * Texts and ticks that the user has entered, by field name. They are kept when the template changes. Fields without an entry have
+ * their default value.
+ */
 export type Typed<Value = string | boolean> = Readonly<Record<string, Value>>;
 
 const nameOfOid = (oid: string): string => oid.replaceAll('.', '_');
 
-/** "2_5_4_11" for the first field 2.5.4.11, "2_5_4_11.2" for the second: departments stand in departments. */
+/**
+ * Returns "2_5_4_11" for the first field with OID 2.5.4.11, and "2_5_4_11.2" for the second, such as a department within a
+ * department.
+ */
 export const namesOfFields = (oids: readonly string[]): readonly string[] =>
   oids.map((oid, place) => {
     const before = oids.slice(0, place).filter((other) => other === oid).length;
@@ -26,7 +32,7 @@ export const namesOfFields = (oids: readonly string[]): readonly string[] =>
   });
 
 export interface OwnerField extends RequestNameField {
-  /** Under which its value is kept and sent. */
+  /** Key of the field's value in `Typed` and in the request. */
   readonly name: string;
 }
 
@@ -35,7 +41,7 @@ export function ownerFields({ RDN }: Template): readonly OwnerField[] {
   return RDN.map((field, place) => ({ ...field, name: names[place]! }));
 }
 
-/** What is locked is as the template says, whatever was typed for another one. */
+/** Returns the entered value. Locked fields always have the preset one, because the entry may belong to another template. */
 const valueOf = <Value extends string | boolean>(
   typed: Typed,
   name: string,
@@ -49,11 +55,14 @@ const isGiven = ({ DefaultValue, ProhibitChange }: OwnerField): boolean =>
 export const ownerValue = (owner: Typed<string>, field: OwnerField): string =>
   valueOf(owner, field.name, field.DefaultValue ?? '', isGiven(field));
 
-/** What the user has to put right. What is given he could not: it may be the number of a certificate for tests. */
+/**
+ * Returns the error in a field, if any. Values fixed by the template are not checked: the user cannot correct them, and templates
+ * for test certificates may have invalid ones.
+ */
 export const ownerError = (owner: Typed<string>, field: OwnerField): string | undefined =>
   isGiven(field) ? undefined : ownerFieldError(field, ownerValue(owner, field));
 
-/** How the applicant proved who he is, with the codes of the request. */
+/** How the identity of the applicant was verified, with the codes for the request. */
 const IDENTIFICATION_KINDS: Readonly<Record<string, string>> = {
   'Не указан': '4',
   'Личное присутствие': '0',
@@ -65,17 +74,17 @@ export const identificationKinds = Object.keys(IDENTIFICATION_KINDS);
 
 const NO_POLICY = 'Не указаны';
 
-/** A tick for what the key or the certificate may be used for. */
+/** Checkbox for one permitted use of the key or certificate. */
 export interface UsageRow {
   readonly name: string;
   readonly label: string;
-  /** Under which the tick is kept. */
+  /** Key of the checkbox in `Typed`. */
   readonly key: string;
   readonly isOn: boolean;
   readonly isLocked: boolean;
 }
 
-/** An extension that is a text. */
+/** Text field for one certificate extension. */
 export interface TextRow {
   readonly name: keyof CertificateKeyParams;
   readonly label: string;
@@ -83,12 +92,12 @@ export interface TextRow {
   readonly isLocked: boolean;
 }
 
-/** The page "Параметры ключа", each value as the user, the template or the provider has it. */
+/** Contents of the page "Параметры ключа", with values from the user, the template or the crypto provider. */
 export interface KeyForm {
   readonly identificationKind: string;
   readonly algorithm: string;
   readonly purpose: KeyPurpose;
-  /** The template leaves open what the key is for. */
+  /** The user may choose the purpose of the key, because the template has no key usages. */
   readonly isPurposeOpen: boolean;
   readonly containerName: string;
   readonly isExportable: boolean;
@@ -101,10 +110,10 @@ export interface KeyForm {
   readonly extendedUsages: readonly UsageRow[];
 }
 
-/** The name under which the tick of a key usage is kept: each purpose of the key has its own. */
+/** Returns the key of a key usage in `Typed`. Each purpose of the key has its own checkboxes. */
 const usageKey = (purpose: KeyPurpose, name: string): string => `${purpose}.${name}`;
 
-/** Only a certificate that signs itself has to sign certificates. */
+/** Ticks `keyCertSign` for a self-signed certificate, and unticks it for others, which sign no certificates. */
 export const withSelfSigned = (typed: Typed, isSelfSigned: boolean): Typed => ({
   ...typed,
   ...Object.fromEntries(
@@ -149,7 +158,7 @@ export function keyForm(template: Template, typed: Typed, provider: ProviderInfo
 const classOf = (oid: string): string => OidsData.find((one) => one.oid === oid)?.description ?? oid;
 
 function policiesOf({ Extensions: { certificatePolicies } }: Template, { cspSecurityLvl }: ProviderInfo) {
-  // "класс средства ЭП KC1" for the level "KC1"; a provider need not have a class.
+  // Finds "класс средства ЭП KC1" for the level "KC1". Some providers have no level.
   const own = OidsData.find(({ description }) => description.split(' ')[3] === cspSecurityLvl)?.description;
   const { DefaultValue, SettingsValues } = certificatePolicies ?? {};
   const offered = certificatePolicies ? (SettingsValues ?? []).map(classOf) : own ? [own] : [];
@@ -192,7 +201,7 @@ function textsOf(
             ),
           ]
         : []),
-      // The lines are parted by these two characters, not by a line end.
+      // The lines are separated by a backslash and "n", not by line breaks.
       ...(issuerSignTool?.DefaultValue ?? '')
         .split('\\n')
         .flatMap((line, index) =>
@@ -218,7 +227,7 @@ function textsOf(
   };
 }
 
-/** What is sent: the fields that the form shows, not those that were typed for another template. */
+/** Returns only the fields of this template. Entries for other templates are left out. */
 export const requestParams = (
   template: Template,
   owner: Typed<string>,

@@ -8,37 +8,38 @@ import { type KeyboardEvent, type MouseEvent, type ReactNode, useEffect, useStat
 import { ignoreDoubleClick } from './ignoreDoubleClick';
 import { unlessDoubleClick } from '../dialogs/unlessDoubleClick';
 
-/** What can be done, as a button or as an entry of a menu. */
+/** An action that is shown as a button or as a menu entry. */
 export interface MenuAction {
   readonly icon?: ReactNode;
   readonly text: string;
-  /** In a menu: a second line that tells more. */
+  /** A second line with details, in menus only. */
   readonly note?: string;
   readonly action?: (event: MouseEvent<HTMLElement>) => void;
   readonly disabled?: boolean;
-  /** Opens a menu of these in place of doing something itself. */
+  /** The entries of a submenu, which opens instead of calling `action`. */
   readonly entries?: readonly MenuAction[];
-  /** In a menu: a switch, which leaves the menu open. */
+  /** Turns a menu entry into a switch. The menu stays open when it is clicked. */
   readonly isOn?: boolean;
-  /** In a menu: a line parts it from the entries before. */
+  /** Draws a line above the entry, in menus only. */
   readonly beginsGroup?: boolean;
 }
 
 interface ActionMenuProps {
   readonly list: readonly MenuAction[];
-  /** The menu is open while there is one. */
+  /** The menu is open while this is not null. */
   readonly anchor: HTMLElement | null;
   readonly close: () => void;
-  /** Opens at the right of the anchor in place of below it. */
+  /** Opens the menu to the right of the anchor instead of below it. */
   readonly isBeside?: boolean;
-  /** After an entry was chosen; `close` alone when left out. */
+  /** Called after an entry was chosen. Default: `close`. */
   readonly closeAll?: () => void;
 }
 
 export function ActionMenu({ list, anchor, close, isBeside, closeAll = close }: ActionMenuProps) {
   const [inner, setInner] = useState<{ readonly text: string; readonly anchor: HTMLElement }>();
   const [timesLeft, setTimesLeft] = useState(0);
-  // An entry may lead to another tab. Else the menu would fade away once this one is back, and take the next click.
+  // An entry may open another tab before the menu has faded out. When this tab is shown again, the new `key` removes the old
+  // menu, which would otherwise take the next click.
   useEffect(() => () => setTimesLeft((times) => times + 1), []);
   const leaveInner = (): void => setInner(undefined);
   const entries = list.find(({ text }) => text === inner?.text)?.entries;
@@ -52,7 +53,7 @@ export function ActionMenu({ list, anchor, close, isBeside, closeAll = close }: 
     if (isOn === undefined) closeAll();
   }
 
-  /** The arrows lead into an entry's own menu and out of it again. */
+  /** The right arrow key opens a submenu, the left one closes it. */
   function pressKey(event: KeyboardEvent<HTMLElement>): void {
     const item = (event.target as Element).closest<HTMLElement>('[aria-haspopup=menu]');
     if (event.key === 'ArrowRight' && item) item.click();
@@ -67,7 +68,7 @@ export function ActionMenu({ list, anchor, close, isBeside, closeAll = close }: 
         anchorEl={anchor}
         onClose={unlessDoubleClick(close)}
         onKeyDown={pressKey}
-        // Clicks in the menu do not reach what it was opened in.
+        // React would pass clicks in the menu to the element around the button that opened it, such as a table row.
         onClick={(event) => event.stopPropagation()}
         anchorOrigin={
           isBeside ? { vertical: 'top', horizontal: 'right' } : { vertical: 'bottom', horizontal: 'left' }
@@ -101,7 +102,7 @@ export function ActionMenu({ list, anchor, close, isBeside, closeAll = close }: 
               {entry.entries && <ChevronRight size={18} aria-hidden />}
             </MenuItem>
           );
-          // What stood before it may be shown as buttons outside the menu.
+          // The first entry needs no line: the group before it may be shown as buttons outside the menu.
           return beginsGroup && i > 0 ? [<Divider component="li" key={`before ${text}`} />, item] : [item];
         })}
       </Menu>

@@ -6,16 +6,16 @@ interface AppIconButtonProps {
   readonly clickAction?: (event: MouseEvent<HTMLElement>) => void;
   /** Tooltip and accessible name. */
   readonly title: string;
-  /** The accessible name, where it says more than the tooltip. */
+  /** The accessible name, if it differs from the tooltip. */
   readonly name?: string;
   readonly icon: ReactNode;
   readonly disabled?: boolean;
   readonly small?: boolean;
-  /** For a button that opens something and closes it again. */
+  /** Whether the button is pressed, for buttons that open and close something. */
   readonly isOn?: boolean;
   readonly className?: string;
   readonly buttonRef?: Ref<HTMLButtonElement>;
-  /** A button of the journal's head stands further from its neighbour. */
+  /** Adds space before a button in the head of the journal. */
   readonly type?: 'journal';
 }
 
@@ -32,7 +32,8 @@ export const AppIconButton = ({
   type,
 }: AppIconButtonProps) => (
   <AppTooltip id="customButtonTooltip" title={title} placement={title === 'Настройки' ? 'right' : undefined}>
-    {/* A disabled button hears no pointer: the wrapper shows its tooltip. The name belongs to the button alone. */}
+    {/* Disabled buttons receive no pointer events, so the tooltip belongs to this wrapper. Only the button gets the
+        accessible name. */}
     <span
       aria-label={undefined}
       style={{ display: 'inline-flex', marginLeft: type === 'journal' ? 16 : undefined }}

@@ -4,7 +4,7 @@ import { AppIconButton } from './AppIconButton';
 
 const THANKS_MS = 1500;
 
-/** Puts a text on the clipboard and says that it is there. */
+/** Copies a text to the clipboard and confirms it for a moment. */
 export function CopyButton({ text }: { readonly text: string }) {
   const [copied, setCopied] = useState<string>();
   useEffect(() => {

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { ActionMenu, type MenuAction } from './ActionMenu';
 import { AppIconButton } from './AppIconButton';
 
-/** Three dots that open a menu of what has no button of its own. */
+/** A button with three dots that opens a menu of further actions. */
 export function MoreActionsMenu({ list }: { readonly list: readonly MenuAction[] }) {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   return (

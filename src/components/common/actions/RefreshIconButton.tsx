@@ -7,7 +7,7 @@ interface RefreshIconButtonProps {
   readonly clickAction: () => void;
 }
 
-/** Reads or checks anew what is shown. Its arrows end the turn that they have begun. */
+/** The refresh button of a list or panel. When `isBusy` ends, the icon first completes its current turn. */
 export function RefreshIconButton({ isBusy, clickAction }: RefreshIconButtonProps) {
   const [isTurning, setIsTurning] = useState(false);
   if (isBusy && !isTurning) setIsTurning(true);

@@ -3,16 +3,16 @@ import { AppCheckbox } from '../fields/AppCheckbox';
 import { AppTooltip } from '../text/AppTooltip';
 
 export interface TickAllProps {
-  /** Ticked rows. */
+  /** Number of ticked rows. */
   readonly count: number;
-  /** Rows that are shown. */
+  /** Number of rows in the list. */
   readonly of: number;
   readonly onChange: (isTicked: boolean) => void;
 }
 
 const Place = styled('div')({ position: 'relative', display: 'flex' });
 
-/** Below the box, where a longer number moves nothing. */
+/** Placed below the check box, so that a longer number does not move anything. */
 const Count = styled('output')(({ theme: { palette, typography } }) => ({
   ...typography.caption,
   position: 'absolute',
@@ -27,7 +27,7 @@ const Count = styled('output')(({ theme: { palette, typography } }) => ({
   fontVariantNumeric: 'tabular-nums',
 }));
 
-/** The box that ticks what is still missing in the whole list, or lets go of all ticks. How many there are stands below it. */
+/** The check box that ticks all rows of a list, or unticks them if all are ticked. Below it is the number of ticked rows. */
 export function TickAll({ count, of, onChange }: TickAllProps) {
   const areAllTicked = of > 0 && count >= of;
   const name = areAllTicked ? 'Снять выделение' : 'Выделить все';

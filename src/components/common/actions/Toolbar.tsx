@@ -8,13 +8,13 @@ import { TickAll, type TickAllProps } from './TickAll';
 import { ToolbarButton } from './ToolbarButton';
 
 interface ToolbarProps {
-  /** The box that ticks the whole list. */
+  /** Adds a check box that ticks the whole list. */
   readonly ticks?: TickAllProps;
-  /** In order of their weight: what does not fit goes into the menu from the end. */
+  /** The most important action first. If space is short, the last ones move into the menu. */
   readonly actions: readonly MenuAction[];
-  /** Stands in the menu always. */
+  /** Actions that are always in the menu. */
   readonly more?: readonly MenuAction[];
-  /** At the right end, such as the switch of the side panel. */
+  /** Shown at the right end, such as the button that opens the side panel. */
   readonly children?: ReactNode;
 }
 
@@ -27,7 +27,7 @@ const Bar = styled('div')(({ theme: { look } }) => ({
   flexShrink: 0,
   height: look.size.toolbar,
   paddingRight: 8,
-  // The actions begin above the texts of the list.
+  // As wide as the check box column of the list, so that the actions begin above its texts.
   '& > .ticks': { display: 'flex', alignItems: 'center', flexShrink: 0, width: 50, paddingLeft: 20 },
   '& > .actions': {
     position: 'relative',
@@ -43,7 +43,7 @@ const Bar = styled('div')(({ theme: { look } }) => ({
   },
 }));
 
-/** The row of actions above a list. Buttons that cannot be used stay in place; those without room move to "Ещё". */
+/** The row of actions above a list. Disabled buttons keep their place. Those that do not fit move into the "Ещё" menu. */
 export function Toolbar({ ticks, actions, more = [], children }: ToolbarProps) {
   const row = useRef<HTMLDivElement>(null);
   const [fit, setFit] = useState({ count: actions.length, end: 0 });
@@ -62,19 +62,19 @@ export function Toolbar({ ticks, actions, more = [], children }: ToolbarProps) {
     };
     const observer = new ResizeObserver(measure);
     observer.observe(row.current!);
-    // Texts change their width when the font has come, or when an action gets another name.
+    // Buttons change their width when the font has been loaded.
     for (const button of row.current!.querySelectorAll(ACTIONS)) observer.observe(button);
     measure();
     return () => observer.disconnect();
-    // An action with another name has another button.
+    // An action whose text changes gets a new button element, which must be observed.
   }, [names, hasMenu]);
 
   const hidden = actions.slice(fit.count);
-  // An empty list has no use for a menu in which nothing can be chosen.
+  // If the list is empty (`ticks.of` is 0), a menu with disabled actions only is left out.
   const isMenuShown = hasMenu || hidden.some(({ disabled }) => !disabled || ticks?.of !== 0);
   return (
     <Bar ref={rovingTabIndex} role="toolbar" aria-label="Действия">
-      {/* Without a box, too, the buttons stand above the texts. */}
+      {/* Rendered even without a check box, so that the buttons begin above the texts of the list. */}
       <div className="ticks">{ticks && <TickAll {...ticks} />}</div>
       <div className="actions" ref={row} {...ignoreDoubleClick}>
         {actions.map((action, index) => (

@@ -3,7 +3,7 @@ import { ChevronDown } from 'lucide-react';
 import { useState } from 'react';
 import { ActionMenu, type MenuAction } from './ActionMenu';
 
-/** An action above a list, or a menu of several. */
+/** A toolbar button for one action, or for a menu if the action has `entries`. */
 export function ToolbarButton({
   text,
   icon,
@@ -13,7 +13,7 @@ export function ToolbarButton({
   ...props
 }: MenuAction & Pick<ButtonProps, 'className'>) {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
-  // What is switched on inside the menu is seen without opening it.
+  // Highlights the button while a switch in its menu is on.
   const isOn = entries?.some((entry) => entry.isOn);
   return (
     <>

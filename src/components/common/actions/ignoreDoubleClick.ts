@@ -1,8 +1,8 @@
 import type { MouseEvent } from 'react';
 
 /**
- * For a row of buttons or an entry of a menu: the second half of a double click does nothing. It would do the same again, or
- * press what stands under the pointer now that the first one has closed what the buttons belong to.
+ * Props for a row of buttons or a menu entry that ignore the second click of a double click. It would repeat the action, or hit
+ * whatever is under the pointer after the first click has closed a menu or dialog.
  */
 export const ignoreDoubleClick = {
   onClickCapture: (event: MouseEvent): void => {

@@ -7,28 +7,31 @@ interface ConfirmDialogProps {
   readonly showDialog: boolean;
   readonly closeDialog: () => void;
   readonly title: string;
-  /** One paragraph each. A `span` in one is red. */
+  /** One paragraph each. Text in a `span` is red. */
   readonly messages?: readonly ReactNode[];
   readonly children?: ReactNode;
   readonly successText: string;
   readonly successAction?: () => void;
-  /** The second button is there when it has both a text and an action. */
+  /** The second button is shown only if it has both a text and an action. */
   readonly failureText?: string;
   readonly failureAction?: () => void;
-  /** The dialog stays after the decisive button: whoever opened it closes it. */
+  /** Keeps the dialog open after the main button is clicked. The caller must close it. */
   readonly disableAutoClose?: boolean;
-  /** The decisive button has been pressed, and what follows from it takes a while. */
+  /** The action of the main button is running. */
   readonly isBusy?: boolean;
-  /** Disables the decisive button until the user has chosen something in the dialog. */
+  /** Disables the main button until the user has chosen something in the dialog. */
   readonly isIncomplete?: boolean;
-  /** It comes while the user does something else: no button has the focus, or what he types would answer. Nor does a click at once. */
+  /**
+   * For dialogs that open while the user is doing something else. No button has the focus and early clicks are ignored, so that
+   * no key or click answers the question by accident.
+   */
   readonly isUnexpected?: boolean;
-  /** Keeps clicks on the buttons from what the dialog was opened in. */
+  /** Keeps clicks on the buttons from reaching the element that the dialog was opened in. */
   readonly stopPropogation?: boolean;
   readonly dialogOnClick?: (event: MouseEvent) => void;
 }
 
-/** Asks for a yes, or for one of two answers. */
+/** Asks the user to confirm something, or to choose one of two answers. */
 export function ConfirmDialog({
   showDialog,
   closeDialog,
@@ -61,7 +64,7 @@ export function ConfirmDialog({
       onClick={dialogOnClick}
       actions={
         <>
-          {/* What changes nothing has the focus: a hasty Enter does no harm. */}
+          {/* The button that changes nothing has the focus, so that a hasty Enter does no harm. */}
           {hasChoice && (
             <Button variant="outlined" autoFocus={!isUnexpected} onClick={answer(failureAction)}>
               {failureText}

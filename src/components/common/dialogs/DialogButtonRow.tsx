@@ -6,18 +6,18 @@ interface DialogButtonRowProps {
   readonly cancelAction?: () => void;
   readonly cancelTitle?: string;
   readonly acceptAction?: () => void;
-  /** The id of a form: the accept button submits it, as Enter in a field then does too. */
+  /** Id of the form that the accept button submits. Enter in a field then submits it, too. */
   readonly form?: string;
   readonly acceptTitle?: string;
-  /** Concerns the accept button alone. */
+  /** Disables the accept button only. */
   readonly disabled?: boolean;
-  /** What the accept button has begun is under way. */
+  /** The action of the accept button is running. */
   readonly isBusy?: boolean;
   readonly className?: string;
   readonly reverseButtonsOrder?: boolean;
 }
 
-/** The bar of buttons at the foot of a form or panel. A button without an action is not there. */
+/** The bar of buttons at the bottom of a form or panel. A button without an action is left out. */
 export const DialogButtonRow = ({
   cancelAction,
   cancelTitle = 'Отменить',
@@ -35,7 +35,7 @@ export const DialogButtonRow = ({
     sx={{
       display: 'flex',
       flexDirection: reverseButtonsOrder ? 'row-reverse' : 'row',
-      // Moving something to a folder is chosen in a narrow panel, below the list of folders.
+      // The buttons are at the right, except in the narrow panel for moving letters to a folder ("Переместить").
       justifyContent:
         (acceptTitle === 'Переместить') === Boolean(reverseButtonsOrder) ? 'flex-end' : 'flex-start',
       alignItems: 'center',

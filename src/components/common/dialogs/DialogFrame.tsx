@@ -17,18 +17,21 @@ interface DialogFrameProps {
   readonly closesByButtons?: boolean;
   readonly title: string;
   readonly children?: ReactNode;
-  /** The buttons, the decisive one last. */
+  /** The buttons, with the main one last. */
   readonly actions?: ReactNode;
-  /** Leads from a later page to the first one. */
+  /** Shows a back button, which leads from a later page to the first one. */
   readonly back?: () => void;
-  /** 450 when left out. */
+  /** In pixels. Default: 450. */
   readonly width?: number;
-  /** It comes while the user does something else: what was meant for what it covers neither answers nor closes it. */
+  /**
+   * For dialogs that open while the user is doing something else. Clicks and keys are ignored for `UNREAD_MS`, because they were
+   * meant for what the dialog covers.
+   */
   readonly isUnexpected?: boolean;
   readonly onClick?: (event: MouseEvent) => void;
 }
 
-/** The frame of every dialog: title, cross, content, buttons. */
+/** The frame of every dialog, with its title, close button, content and buttons. */
 export function DialogFrame({
   isOpen,
   close,
@@ -58,13 +61,13 @@ export function DialogFrame({
       onClick={onClick}
       aria-labelledby={titleId}
       slotProps={{
-        // While it fades away it takes nothing more, and lets no click through to what lies behind it.
+        // While the dialog fades out, it takes no more input, and no click reaches the page behind it.
         paper: { inert: !isOpen, sx: { width, maxWidth: 'calc(100vw - 48px)' } },
-        // What surrounds it as well: a press that begins there would close it once the button is released.
+        // Presses outside of the dialog are ignored, too, because an early one would close it when the button is released.
         container: { sx: { pointerEvents: isUnread ? 'none' : undefined } },
       }}
     >
-      {/* Without an id of its own it takes that of the title, and the dialog is called "… Закрыть". */}
+      {/* By default this element gets the id of the title, and screen readers would add "Закрыть" to the title. */}
       <DialogTitle
         id={`${titleId}bar`}
         component="div"

@@ -4,13 +4,13 @@ import Typography from '@mui/material/Typography';
 
 interface LoadingOverlayProps {
   readonly message?: string;
-  /** Over the whole window below its tabs, or over the element that it stands in. */
+  /** "fixed" covers the window below its tabs, "absolute" the element that contains the overlay. */
   readonly variant?: 'fixed' | 'absolute';
-  /** What lies behind stays bright. */
+  /** Does not darken what is behind the overlay. */
   readonly disableBackground?: boolean;
 }
 
-/** Covers what cannot be used while something is under way. */
+/** Covers the window or an element while it cannot be used, and shows that an operation is running. */
 export const LoadingOverlay = ({
   message,
   variant = 'fixed',

@@ -2,10 +2,10 @@ import { ConfirmDialog } from './ConfirmDialog';
 
 interface UnsavedQuestionProps {
   readonly isOpen: boolean;
-  /** Names the tabs that it is about, where that is not plain to see. */
+  /** Names the tabs with unsaved changes, unless that is only the current tab. */
   readonly places?: string;
   readonly close: () => void;
-  /** What was changed is given up; closes the question, too. */
+  /** Discards the changes. Must also close the dialog. */
   readonly leave: () => void;
 }
 

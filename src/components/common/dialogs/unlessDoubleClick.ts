@@ -1,6 +1,6 @@
 /**
- * For the `onClose` of dialogs, panels and menus: the second half of a double click on the button that opened one lands
- * beside it, and is no wish to close. Also for buttons that open something new each time.
+ * Wraps the `onClose` of dialogs, panels and menus. If the user opens one with a double click, the second click lands outside of
+ * it and must not close it. Also for buttons that open something new with each click.
  */
 export const unlessDoubleClick =
   (close: () => void) =>

@@ -1,2 +1,2 @@
-/** So long nobody has read what has just come up by itself: a click was meant for what stood there before. */
+/** How long a dialog that opens by itself ignores clicks, because these were meant for what it covers. */
 export const UNREAD_MS = 500;

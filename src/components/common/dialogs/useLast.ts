@@ -1,6 +1,6 @@
 import { useState } from 'react';
 
-/** What was there last: a dialog keeps its text while it fades away. */
+/** Returns the last defined value, so that a dialog keeps its text while it fades out. */
 export function useLast<T>(value: T | undefined): T | undefined {
   const [last, setLast] = useState(value);
   if (value !== undefined && value !== last) setLast(value);

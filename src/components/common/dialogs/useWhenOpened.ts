@@ -1,6 +1,6 @@
 import { useState } from 'react';
 
-/** What a question or panel is about: the value of the moment when it opened, whatever changes in the list behind it. */
+/** Returns the value from when a dialog or panel opened, so that later changes in the list behind it have no effect. */
 export function useWhenOpened<T>(value: T, isOpen: boolean): T {
   const [opened, setOpened] = useState({ value, isOpen });
   if (opened.isOpen === isOpen) return opened.value;

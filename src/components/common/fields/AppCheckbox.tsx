@@ -3,7 +3,7 @@ import Checkbox, { type CheckboxProps } from '@mui/material/Checkbox';
 interface AppCheckboxProps extends CheckboxProps {
   /** A red border: the user still has to tick it. */
   readonly error?: boolean;
-  /** The name for screen readers, where no text beside the box gives one. */
+  /** The accessible name, if there is no text beside the box. */
   readonly label?: string;
 }
 

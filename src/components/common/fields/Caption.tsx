@@ -1,6 +1,6 @@
 import { styled } from '@mui/material/styles';
 
-/** What a field is called, above it. */
+/** The label above a field. */
 export const Caption = styled('label')(({ theme: { palette, typography } }) => ({
   ...typography.caption,
   marginBottom: 4,

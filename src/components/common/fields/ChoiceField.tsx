@@ -7,7 +7,7 @@ import { FieldFrame, type FieldFrameProps } from './FieldFrame';
 interface ChoiceFieldProps<Value extends string> extends FieldFrameProps {
   readonly value: Value;
   readonly choices: Readonly<Partial<Record<Value, string>>>;
-  /** What a choice means, in grey below it. */
+  /** Explanations of the choices, shown in grey below them. */
   readonly notes?: Readonly<Partial<Record<Value, string>>>;
   readonly onChange: (value: Value) => void;
 }
@@ -17,7 +17,7 @@ const BELOW = {
   transformOrigin: { vertical: 'top', horizontal: 'left' },
 } as const;
 
-/** One of a few values, under its caption. A value that is not offered is shown as nothing. */
+/** A select field with a caption. If `value` is not among the choices, the field is empty. */
 export function ChoiceField<Value extends string>({
   value,
   choices,

@@ -11,19 +11,19 @@ import { useMemo, useState } from 'react';
 
 interface DateFieldProps {
   readonly label: string;
-  /** Milliseconds since 1970; shown until something is typed or chosen. Begins empty when left out. */
+  /** In milliseconds since 1970. Shown until the user enters another date. If left out, the field is empty. */
   readonly value?: number;
-  /** Days beyond these cannot be chosen, but typed: then the field is red. */
+  /** The calendar offers no days outside of these limits. If the user types one, the field turns red. */
   readonly min?: number;
   readonly max?: number;
-  /** A time of the day belongs to it. */
+  /** Asks for a time of day, too. */
   readonly hasTime?: boolean;
   readonly disabled?: boolean;
-  /** Without a time the first millisecond of the day; NaN while what is typed is no day. */
+  /** Without `hasTime`, `time` is the start of the day. NaN if the typed text is not a date. */
   readonly onChange: (time: number) => void;
-  /** The field may be left empty. */
+  /** Called instead of `onChange` when the user empties the field. */
   readonly onClear?: () => void;
-  /** For days that lie far back. */
+  /** Opens the calendar with the choice of a year, for dates long ago. */
   readonly beginsWithYear?: boolean;
 }
 
@@ -55,21 +55,21 @@ const looks = ({ theme: { look, palette } }: { readonly theme: Theme }) => ({
   '& .MuiPickersSectionList-root': {
     padding: 0,
     opacity: 1,
-    // While nothing is given, it shows how a date is written.
+    // The colour of the placeholder, which shows the date format.
     '&:not(:has([aria-valuenow]))': { color: look.icon.rest },
   },
 });
 const DayPicker = styled(DesktopDatePicker)(looks);
 const TimePicker = styled(DesktopDateTimePicker)(looks);
 
-/** Red is for decisions: what has been chosen is dark. */
+/** The selected day is dark instead of red, because red is for buttons that decide something. */
 const chosenDay = {
   '& .Mui-selected, & .Mui-selected:hover': { bgcolor: ({ look }: Theme) => `${look.icon.hover} !important` },
 };
 
 const asDay = (time: number | undefined): Dayjs | undefined => (time === undefined ? undefined : dayjs(time));
 
-/** One day, typed or chosen from a calendar. */
+/** A date that is typed or chosen from a calendar. */
 export function DateField({
   label,
   value,
@@ -83,7 +83,7 @@ export function DateField({
 }: DateFieldProps) {
   const Picker = hasTime ? TimePicker : DayPicker;
   const given = useMemo(() => (value === undefined ? null : dayjs(value)), [value]);
-  // Half a date has no value to give back: it stands here.
+  // The entered date. An incomplete one is kept only here, because `onChange` reports NaN for it.
   const [typed, setTyped] = useState<Dayjs | null>();
   return (
     <LocalizationProvider dateAdapter={AdapterDayjs} adapterLocale="ru" localeText={texts}>

@@ -5,22 +5,22 @@ import { InfoHint } from './InfoHint';
 
 export interface FieldFrameProps {
   readonly label: string;
-  /** Explains the field, behind a question mark. */
+  /** Explains the field, in the tooltip of a question mark. */
   readonly hint?: string;
   readonly disabled?: boolean;
-  /** In a `FieldRow`: how wide it is in pixels; the fields of a line share what is left in this proportion. */
+  /** Basic width in pixels in a `FieldRow`. The fields of a line share the remaining space in the proportion of their widths. */
   readonly width?: number;
 }
 
 interface FieldFrameInside extends FieldFrameProps {
-  /** The caption's own id, or that of the field. */
+  /** Id of the caption. */
   readonly id?: string;
   readonly htmlFor?: string;
   readonly error?: boolean;
   readonly children: ReactNode;
 }
 
-/** The hint comes last, so that Tab leads from one field to the next; it stands beside the caption. */
+/** Shows the question mark beside the caption. In the document it comes last, so that Tab reaches the field first. */
 const BESIDE_CAPTION = {
   display: 'grid',
   gridTemplateColumns: 'auto minmax(0, 1fr)',
@@ -31,7 +31,7 @@ const BESIDE_CAPTION = {
   '& > [role=img]': { gridArea: '1 / 2', justifySelf: 'start' },
 } as const;
 
-/** A field under its caption. */
+/** A caption with a field below it. */
 export const FieldFrame = ({
   label,
   hint,

@@ -1,6 +1,6 @@
 import { styled } from '@mui/material/styles';
 
-/** Fields side by side, each with its `width`; those without room move below the first. */
+/** Fields side by side, each with its `width`. Those that do not fit wrap to the next line. */
 export const FieldRow = styled('div')({
   display: 'flex',
   flexWrap: 'wrap',

@@ -1,6 +1,6 @@
 import { styled } from '@mui/material/styles';
 
-/** The form below a search box: labels, and beside each one wide field, or two with something between them. */
+/** The filter form below a search box. Beside each label is one wide field, or two fields with a word or a dash between them. */
 export const FilterGrid = styled('form')(({ theme: { look, palette, typography } }) => ({
   display: 'grid',
   gridTemplateColumns: '140px minmax(0, 1fr) 24px minmax(0, 1fr)',

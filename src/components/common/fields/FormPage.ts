@@ -1,6 +1,6 @@
 import { styled } from '@mui/material/styles';
 
-/** A tab that is a form: `FormSection`s with a line between them, above a `DialogButtonRow`. */
+/** The form of a whole tab: `FormSection`s with lines between them. The `DialogButtonRow` is below the form. */
 export const FormPage = styled('form')(({ theme: { look, palette } }) => ({
   flex: 1,
   minHeight: 0,
@@ -14,6 +14,6 @@ export const FormPage = styled('form')(({ theme: { look, palette } }) => ({
     borderBottom: `1px solid ${look.line.soft}`,
     '&:last-of-type': { borderBottom: 0 },
   },
-  // What a section shows may have sections of its own.
+  // Sections inside a `FormSection` get no lines of their own.
   '& section section': { padding: 0, borderBottom: 0 },
 }));

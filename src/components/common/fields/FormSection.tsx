@@ -22,14 +22,14 @@ const Section = styled('section')(({ theme: { palette, typography } }) => ({
 
 interface FormSectionProps {
   readonly title: string;
-  /** Explains the section, behind a question mark. */
+  /** Explains the section, in the tooltip of a question mark. */
   readonly hint?: string;
-  /** Makes it fold, and tells what is chosen while it is folded. */
+  /** Makes the section collapsible, and is shown instead of `children` while it is closed. */
   readonly summary?: ReactNode;
   readonly children: ReactNode;
 }
 
-/** Part of a form under its name. In a wide container "form" the names stand in a column at the left. */
+/** Part of a form with its title. In a wide container named "form", the titles are in a column at the left. */
 export function FormSection({ title, hint, summary, children }: FormSectionProps) {
   const id = useId();
   const [isOpen, setIsOpen] = useState(!summary);
@@ -38,10 +38,11 @@ export function FormSection({ title, hint, summary, children }: FormSectionProps
   const section = useRef<HTMLElement>(null);
   const open = (): void => {
     setIsOpen(true);
-    // It may have opened below the edge of the window.
+    // The opened section may reach beyond the lower edge of the window.
     requestAnimationFrame(() => section.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' }));
   };
-  // With the mouse the whole section opens and its name closes it; the button is for everybody.
+  // With the mouse, a click anywhere on a closed section opens it, and a click on its title closes it. The keyboard and screen
+  // readers use the button.
   return (
     <Section
       ref={section}
@@ -54,7 +55,7 @@ export function FormSection({ title, hint, summary, children }: FormSectionProps
         {hint && <InfoHint about text={hint} />}
       </h2>
       <div className={summary ? 'fields folding' : 'fields'}>
-        {/* Before the fields that it opens: Tab leads on into them. */}
+        {/* The button comes before the fields, so that Tab leads from it into them. */}
         {summary && (
           <span className="fold">
             <AppIconButton

@@ -4,11 +4,11 @@ import { AppTooltip } from '../text/AppTooltip';
 
 interface InfoHintProps {
   readonly text: string;
-  /** Wider, and the text keeps its lines. */
+  /** Makes the tooltip wider and keeps the line breaks of the text. */
   readonly about?: boolean;
 }
 
-/** A small question mark that explains what it stands beside. */
+/** A question mark whose tooltip explains the text or field beside it. */
 export const InfoHint = ({ text, about }: InfoHintProps) => (
   <AppTooltip
     title={text}

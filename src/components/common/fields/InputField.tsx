@@ -7,19 +7,19 @@ import { FieldFrame, type FieldFrameProps } from './FieldFrame';
 interface InputFieldProps
   extends FieldFrameProps, Pick<OutlinedInputProps, 'type' | 'placeholder' | 'endAdornment' | 'autoFocus'> {
   readonly value: string;
-  /** What is wrong with the text. */
+  /** Error message below the field. */
   readonly error?: string;
-  /** Typing stops there. */
+  /** In characters. Longer text cannot be typed. */
   readonly maxLength?: number;
-  /** For a text of several lines, which the user can give more room. */
+  /** Turns the field into a text area with at least so many lines, which the user can enlarge. */
   readonly minRows?: number;
-  /** For fields that watch the caret or what is pasted. */
+  /** Attributes of the `input` element, such as handlers for pasted text. */
   readonly inputProps?: ComponentProps<'input'>;
-  /** With every letter. */
+  /** Called on every keystroke. */
   readonly onChange: (text: string) => void;
 }
 
-/** A text under its caption. */
+/** A text field with a caption. */
 export function InputField({
   value,
   error,
@@ -42,7 +42,7 @@ export function InputField({
         slotProps={{ input: { maxLength, 'aria-describedby': `${id}error`, ...inputProps } }}
         onChange={({ target }) => onChange(target.value)}
       />
-      {/* There is always room for it: nothing below moves. */}
+      {/* Always takes up a line, so that an error does not move the fields below. */}
       <FormHelperText id={`${id}error`} role="alert" sx={{ minHeight: 16 }}>
         {error && <FieldError text={error} />}
       </FormHelperText>

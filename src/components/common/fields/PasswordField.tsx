@@ -3,7 +3,7 @@ import { type ComponentProps, useState } from 'react';
 import { AppIconButton } from '../actions/AppIconButton';
 import { InputField } from './InputField';
 
-/** Masked until the user wants to read it. */
+/** A password field with a button that makes the text visible. */
 export function PasswordField(props: Omit<ComponentProps<typeof InputField>, 'type' | 'endAdornment'>) {
   const [isShown, setIsShown] = useState(false);
   return (

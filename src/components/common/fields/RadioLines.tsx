@@ -5,14 +5,14 @@ import RadioGroup from '@mui/material/RadioGroup';
 interface RadioLinesProps<Value extends string> {
   /** For screen readers. */
   readonly label: string;
-  /** A value that is not offered leaves all unmarked. */
+  /** If this is not among the choices, no button is selected. */
   readonly value: Value | undefined;
   readonly choices: Readonly<Record<Value, string>>;
   readonly disabled?: boolean;
   readonly onChange?: (value: Value) => void;
 }
 
-/** One of a few values, a line for each. */
+/** Radio buttons below each other. */
 export const RadioLines = <Value extends string>({
   label,
   value,

@@ -5,13 +5,13 @@ import { AppIconButton } from '../actions/AppIconButton';
 
 interface SearchFieldProps {
   readonly value: string;
-  /** With every letter. */
+  /** Called on every keystroke. */
   readonly onChange: (value: string) => void;
   readonly placeholder?: string;
   readonly autoFocus?: boolean;
 }
 
-/** Narrows the list of a panel while the user types. */
+/** A search field that filters the list of a panel while the user types. */
 export const SearchField = ({ value, onChange, placeholder = 'Поиск', autoFocus }: SearchFieldProps) => (
   <TextField
     fullWidth

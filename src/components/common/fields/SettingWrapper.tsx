@@ -2,14 +2,14 @@ import Typography from '@mui/material/Typography';
 import { type ReactNode, useId } from 'react';
 import { InfoHint } from './InfoHint';
 
-/** A group of settings under its title. */
+/** A group of settings with a title. */
 export function SettingWrapper({
   title,
   hint,
   children,
 }: {
   readonly title: string;
-  /** Explains the group, behind a question mark. */
+  /** Explains the group, in the tooltip of a question mark. */
   readonly hint?: string;
   readonly children: ReactNode;
 }) {

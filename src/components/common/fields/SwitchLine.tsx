@@ -8,7 +8,7 @@ interface SwitchLineProps {
   readonly onChange?: () => void;
 }
 
-/** Something that is on or off, with its text. */
+/** A switch with a label. */
 export const SwitchLine = ({ label, checked = false, disabled, onChange }: SwitchLineProps) => (
   <FormControlLabel
     control={<Switch checked={checked} sx={{ mr: 1 }} onChange={onChange} />}

@@ -10,7 +10,7 @@ interface TickLineProps {
   readonly onChange?: () => void;
 }
 
-/** A box with its text, in line with the fields above and below it. */
+/** A check box with a label, aligned with the fields above and below it. */
 export const TickLine = ({ label, checked = false, disabled, error, onChange }: TickLineProps) => (
   <FormControlLabel
     control={<AppCheckbox {...{ checked, error, onChange }} />}

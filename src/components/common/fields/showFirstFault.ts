@@ -2,11 +2,11 @@ import { controlsIn } from '../keyboard/controlsIn';
 
 const WRITTEN_IN = 'input, textarea, [role=combobox], [contenteditable=true]';
 
-/** Without explanations, and without what a choice keeps its value in. */
+/** Returns the fields inside an element, without question marks and without the hidden inputs of select fields. */
 const fieldsIn = (element: Element): HTMLElement[] =>
   controlsIn(element).filter((control) => !control.matches('[role=img], [aria-hidden=true]'));
 
-/** The field that is marked, or the one that stands before a remark without a field of its own. */
+/** Returns the field that belongs to an error: the marked field itself, or the field before an error message. */
 function fieldOf(fault: Element, form: Element): HTMLElement | undefined {
   const own = fieldsIn(fault);
   if (own.length > 0) return own.find((control) => control.matches(WRITTEN_IN)) ?? own[0];
@@ -18,7 +18,7 @@ function fieldOf(fault: Element, form: Element): HTMLElement | undefined {
   return near.findLast(isBefore) ?? near[0];
 }
 
-/** Brings the first thing to correct into view and leads the keyboard there. False when nothing is marked as wrong. */
+/** Scrolls to the first invalid field and focuses it. Returns false if no field is marked as invalid. */
 export function showFirstFault(form: Element): boolean {
   const fault = [...form.querySelectorAll<HTMLElement>('.Mui-error')].find(
     (one) => one.getClientRects().length > 0,

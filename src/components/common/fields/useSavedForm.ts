@@ -3,17 +3,16 @@ import { flushSync } from 'react-dom';
 import { showFirstFault } from './showFirstFault';
 
 interface SavedForm<Checked> {
-  /** That of the `form`, where the accept button stands in another component. */
+  /** Id of the `form`, if the accept button is in another component. */
   readonly id?: string;
-  /** Marks what is wrong, and gives what is to be saved when nothing is. */
+  /** Marks invalid fields. Returns the data to be saved, or undefined if a field is invalid. */
   readonly check: () => Checked | undefined | Promise<Checked | undefined>;
   readonly save: (checked: Checked) => Promise<unknown>;
 }
 
 /**
- * What happens on "Сохранить" in every form: the first thing to correct comes into view and gets the keyboard, and what is
- * right is saved once, however often the button is pressed. Meanwhile nothing can be changed that would not be saved. `form` goes to the form,
- * `button` to its `DialogButtonRow`.
+ * Submits a form when the user clicks "Сохранить". Shows and focuses the first invalid field, or saves the data once, however
+ * often the button is clicked. Pass `form` to the form element and `button` to its `DialogButtonRow`.
  */
 export function useSavedForm<Checked>({ id: givenId, check, save }: SavedForm<Checked>) {
   const ownId = useId();
@@ -33,9 +32,10 @@ export function useSavedForm<Checked>({ id: givenId, check, save }: SavedForm<Ch
       if (checked !== undefined) await save(checked);
     } finally {
       isTaken.current = false;
-      // Drawn at once: a form that takes no input shows no fault, and gets no focus.
+      // Renders the form at once, because its fields cannot get the focus while it is `inert`.
       flushSync(() => setIsSaving(false));
-      // Drawn by then. It may have been scrolled away, or lie on another page of the form; saving finds faults, too.
+      // In the next frame, all invalid fields are marked and visible, including those that `save` has found or that are on
+      // another page of the form.
       requestAnimationFrame(() => {
         if (element.current && showFirstFault(element.current)) return;
         if (document.activeElement === document.body) (focused as HTMLElement | null)?.focus();

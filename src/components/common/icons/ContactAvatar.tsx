@@ -6,16 +6,16 @@ import type { LocalContact } from '../../../types/contacts';
 
 interface ContactAvatarProps {
   readonly contact: Pick<LocalContact, 'name' | 'middleName' | 'surname' | 'photo'>;
-  /** 40 at the head of a panel, 24 in a chip. */
+  /** In pixels: 40 at the head of a panel, 24 in a chip. */
   readonly size?: number;
   /** The contact is no longer in any address book. */
   readonly isDeleted?: boolean;
 }
 
-/** A person by photo or initials, in the one colour that marks the contact in question. */
+/** Photo or initials of the contact that a panel or chip is about. Lists use `ListAvatar`. */
 export function ContactAvatar({ contact, size = 40, isDeleted }: ContactAvatarProps) {
   const { name, middleName, surname, photo } = contact;
-  // A picture from the web would tell its server when the contact is looked at.
+  // Loading a picture from the web would tell its server when the contact is viewed.
   const isShown = !isDeleted && photo && isHarmlessPicture(photo);
   return (
     <Avatar

@@ -17,7 +17,7 @@ import {
 import { createElement } from 'react';
 import { type Badge, IconBadge } from './IconBadge';
 
-/** A file with a seal. */
+/** A file with a wax seal, the icon of signatures. */
 const FileSeal = createLucideIcon('file-seal', [
   ['path', { d: 'M15 2H6a2 2 0 0 0-2 2v16a2 2 0 0 0 2 2h12a2 2 0 0 0 2-2V7Z', key: 'sheet' }],
   ['path', { d: 'M14 2v4a2 2 0 0 0 2 2h4', key: 'corner' }],
@@ -47,14 +47,14 @@ export interface FileTypeIconProps {
   readonly extension?: string;
   /** Signatures were found in the file. */
   readonly isSigned?: boolean;
-  /** A power of attorney. */
+  /** The file is a machine-readable power of attorney. */
   readonly isMCHD?: boolean;
-  /** What is known of the signatures. */
+  /** Verdict on the signatures in the file. */
   readonly badge?: Badge;
   readonly size?: number;
 }
 
-/** The picture of a file's kind. */
+/** The icon for a type of file. */
 export function FileTypeIcon({
   extension = '',
   isSigned = false,

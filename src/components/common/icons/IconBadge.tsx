@@ -2,7 +2,7 @@ import { styled, useTheme } from '@mui/material/styles';
 import { Check, type LucideIcon, Minus, X } from 'lucide-react';
 import type { ReactNode } from 'react';
 
-/** "missing": what is needed for a verdict is not at hand. */
+/** "missing" means that there is no verdict because something is missing, such as the signed document. */
 export type Badge = 'good' | 'bad' | 'missing';
 
 const ICONS: Readonly<Record<Badge, LucideIcon>> = { good: Check, bad: X, missing: Minus };
@@ -17,18 +17,18 @@ const Disc = styled('span')({
   placeItems: 'center',
   borderRadius: '50%',
   color: '#fff',
-  // The rim has the colour of the row below.
+  // The rim has the background colour of the table row.
   boxShadow: '0 0 0 2px var(--surface, #fff)',
 });
 
 interface IconBadgeProps {
   readonly badge: Badge;
-  /** 15 beside files, 12 beside certificates. */
+  /** In pixels: 15 for files, 12 for certificates. */
   readonly size?: number;
   readonly children: ReactNode;
 }
 
-/** A verdict at the corner of a picture. Its word stands beside it or in the row's tooltip. */
+/** Shows a verdict at the corner of an icon. The same verdict must also be shown as text, beside the icon or in a tooltip. */
 export function IconBadge({ badge, size = 15, children }: IconBadgeProps) {
   const { look } = useTheme();
   const { good, bad, warning } = look.status;

@@ -7,7 +7,7 @@ interface ListAvatarProps {
   readonly size?: number;
 }
 
-/** A person in a list, in a pale colour of his own. Lists draw many: it is as light as it can be. */
+/** Initials of a person, in a colour derived from the e-mail address. A plain element, because lists render many of them. */
 export const ListAvatar = ({ contact, size = 32 }: ListAvatarProps) => {
   const { name, middleName, surname, email } = contact;
   return (

@@ -2,7 +2,7 @@ import { styled, useTheme } from '@mui/material/styles';
 import { Check, CircleCheck, CircleX, Info, type LucideIcon, RotateCcw, TriangleAlert } from 'lucide-react';
 import type { Look } from '../../theme/theme';
 
-/** What became of something: each has an icon of its own shape, so that colour is never needed to tell them. */
+/** The states of an operation or a check. Each has an icon of its own shape, so that they can be told apart without colours. */
 export type Status = keyof Look['status'];
 
 const ICONS: Readonly<Record<Status, LucideIcon>> = {
@@ -45,7 +45,7 @@ const Line = styled('span')(({ theme: { look, typography } }) => ({
   '&.working, &.info': { fontWeight: 400, color: look.status.working.text },
 }));
 
-/** The verdict on one row of a list. Work under way and plain facts have no box. */
+/** Icon and text for the state of a table row. The states `working` and `info` have no coloured box. */
 export function StatusTag({ status, text }: { readonly status: Status; readonly text: string }) {
   const { look } = useTheme();
   const colours = look.status[status];

@@ -3,10 +3,10 @@ const CONTROLS = 'a[href], button, input, select, textarea, [tabindex], [content
 const isDrawn = (element: HTMLElement): boolean =>
   element.getClientRects().length > 0 && getComputedStyle(element).visibility !== 'hidden';
 
-/** Can take the focus now. */
+/** Whether the element can take the focus now. */
 export const isUsable = (element: HTMLElement): boolean =>
   element.isConnected && !element.matches(':disabled, [inert], [inert] *') && isDrawn(element);
 
-/** What can be used inside an element, in its order; also what only arrow keys lead to. */
+/** Returns the controls inside an element that can take the focus, including those that only arrow keys reach. */
 export const controlsIn = (element: Element): HTMLElement[] =>
   [...element.querySelectorAll<HTMLElement>(CONTROLS)].filter(isUsable);

@@ -1,4 +1,4 @@
-/** Puts the cursor into the first such field in view: tabs that are not shown have the same ones. */
+/** Focuses the first visible element that matches. Hidden tabs may contain the same fields. */
 export const focusShown = (selector: string): void =>
   [...document.querySelectorAll<HTMLElement>(selector)]
     .find((field) => field.getClientRects().length > 0)

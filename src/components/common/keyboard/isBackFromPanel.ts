@@ -1,8 +1,8 @@
 import type { FocusEvent, SyntheticEvent } from 'react';
 
 /**
- * A panel gives the focus back when it closes. A list that opens whenever its field gets the focus would then cover what lies
- * below, and nobody has asked for it.
+ * Whether a field has got the focus back from a dialog or panel that closes. Fields that open a list of suggestions on focus must
+ * not do so then, because the list would cover the lines below.
  */
 export const isBackFromPanel = (event: SyntheticEvent): boolean =>
   event.type === 'focus' && (event as FocusEvent).relatedTarget?.closest('.MuiModal-root') != null;

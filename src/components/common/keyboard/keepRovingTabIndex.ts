@@ -1,13 +1,13 @@
 interface Stops {
-  /** Everything inside that can have the focus, and the one of them where the Tab key stops now. */
+  /** Returns all controls of the area, and the one where the Tab key stops. */
   reach(): { readonly controls: readonly HTMLElement[]; readonly stop: HTMLElement | undefined };
-  /** One of them has got the focus. */
+  /** Called when a control gets the focus. */
   enter(control: HTMLElement): void;
-  /** Where a key leads to; nothing for a key that is not its own. */
+  /** Returns the control that a key leads to, or undefined if the key has no meaning here. */
   next(event: KeyboardEvent): HTMLElement | undefined;
 }
 
-/** Lets the Tab key stop once in an area, whatever comes, goes and is drawn anew there. Gives what ends it. */
+/** Makes the Tab key stop only once in an area (roving tabindex), even if its controls change. Returns a cleanup function. */
 export function keepRovingTabIndex(area: HTMLElement, { reach, enter, next }: Stops): () => void {
   const settle = (): void => {
     const { controls, stop } = reach();

@@ -7,8 +7,8 @@ const takesArrows = (target: EventTarget | null): boolean =>
   target instanceof HTMLElement && target.matches('input:not([type=checkbox]), textarea');
 
 /**
- * The `ref` of every toolbar: the Tab key stops in it once, at the control that was used last, and the arrow keys, Home and
- * End lead to the others. One inside another belongs to that.
+ * The `ref` callback of every toolbar. The Tab key stops only at the control that was used last, and the arrow keys, Home and End
+ * lead to the others. A toolbar inside another one counts as part of the outer one.
  */
 export function rovingTabIndex(bar: HTMLElement | null): (() => void) | undefined {
   if (!bar || bar.parentElement?.closest(TOOLBAR)) return;

@@ -7,8 +7,8 @@ const allIn = (list: HTMLElement, wanted: string): HTMLElement[] => [
 ];
 
 /**
- * The `ref` of a list of `SideBarListItem`s: the Tab key stops in it once, at the entry that was used last or that is shown.
- * Up and down, Home and End lead to the other entries; right and left to the buttons beside one.
+ * The `ref` callback for a list of `SideBarListItem`s. The Tab key stops only at the entry that was used last, or else at the
+ * selected one. Up, Down, Home and End lead to other entries, Left and Right to the buttons beside an entry.
  */
 export function rovingTabIndexList(list: HTMLElement | null): (() => void) | undefined {
   if (!list) return undefined;
@@ -26,7 +26,7 @@ export function rovingTabIndexList(list: HTMLElement | null): (() => void) | und
       const entries = allIn(list, ENTRY);
       const place = last ? entries.indexOf(last) : -1;
       if (shiftKey || place === -1) return undefined;
-      // Of buttons that take each other's place only one is visible.
+      // Some buttons replace each other when the pointer is on the entry, so hidden ones are skipped.
       const beside = allIn(entries[place]!.parentElement!, 'button').filter((one) => one.checkVisibility());
       const at = beside.indexOf(target as HTMLElement);
       return {

@@ -1,16 +1,16 @@
 import { useEffect, useEffectEvent } from 'react';
 
-/** "Ctrl+Shift+Tab"; letters by their place on the keyboard, so that a Russian layout makes no difference. */
+/** Returns a name such as "Ctrl+Shift+Tab". Letter keys are named by their position, so that a Russian layout works, too. */
 function keyName(event: KeyboardEvent): string {
   const key = /^Key[A-Z]$/.test(event.code) ? event.code.slice(3) : event.key;
   const control = event.ctrlKey || event.metaKey;
   return `${control ? 'Ctrl+' : ''}${event.altKey ? 'Alt+' : ''}${event.shiftKey ? 'Shift+' : ''}${key}`;
 }
 
-/** The toolkit hides the page behind an open dialog or menu. */
+/** Whether a dialog or menu is open. MUI then sets `aria-hidden` on the rest of the page. */
 export const isBehindDialog = (): boolean => document.querySelector('#root')?.ariaHidden === 'true';
 
-/** Runs the work of the pressed keys, wherever the focus is, for as long as the component is shown. */
+/** Handles keyboard shortcuts while the component is shown, wherever the focus is. `shortcuts` has keys such as "Ctrl+W". */
 export function useShortcuts(shortcuts: Readonly<Record<string, () => void>>): void {
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     const run = shortcuts[keyName(event)];

@@ -1,6 +1,6 @@
 /**
- * Acts at once, or while something is pressed, when it is let go: what is laid out anew under a pressed pointer moves away from it,
- * and the click is lost.
+ * Calls `act` now, or after the mouse button is released if it is pressed. If the layout changed during the press, the clicked
+ * element could move away from the pointer, and the click would be lost.
  */
 export function whenReleased(act: () => void): void {
   if (document.querySelector(':active')) addEventListener('pointerup', act, { once: true, capture: true });

@@ -5,11 +5,11 @@ import { theme } from '../../theme/theme';
 import { SidePanel, type SidePanelProps } from './SidePanel';
 import { useIsNarrowWindow } from '../useIsNarrowWindow';
 
-/** A side panel as wide as the user has made such panels in other sections. */
+/** A side panel whose width is the same in all sections. The user can change it. */
 export function DetailsPanel(props: Omit<SidePanelProps, 'width' | 'onWidth'>) {
   const dispatch = useAppDispatch();
   const width = useAppSelector(({ user }) => user.widthRightPanel);
-  // Until the user wants it wider, the list beside it gets the room that it needs.
+  // In a narrow window, the panel is as narrow as possible unless the user has changed its width.
   const isNarrow = useIsNarrowWindow() && width === initialUserState.widthRightPanel;
   return (
     <SidePanel

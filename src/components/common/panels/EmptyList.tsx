@@ -6,11 +6,11 @@ import type { ReactNode } from 'react';
 interface EmptyListProps {
   readonly icon: LucideIcon;
   readonly text: ReactNode;
-  /** What helps out of it, such as a button. */
+  /** Shown below the text, such as a button that adds the first entry. */
   readonly children?: ReactNode;
 }
 
-/** Stands in the middle of a list or panel that has nothing to show. */
+/** A placeholder in the middle of a list or panel that has nothing to show. */
 export const EmptyList = ({ icon: Icon, text, children }: EmptyListProps) => (
   <Box
     sx={{

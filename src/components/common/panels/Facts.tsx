@@ -16,10 +16,10 @@ interface FactsProps {
   readonly labelWidth?: number;
 }
 
-/** What is known about something: labels at the left, values at the right. */
+/** Labels at the left with their values at the right, such as the details of a certificate. */
 export const Facts = ({ rows, labelWidth = 180 }: FactsProps) => (
   <List style={{ gridTemplateColumns: `${labelWidth}px minmax(0, 1fr)` }}>
-    {/* Several rows may have the same label. */}
+    {/* Labels may repeat, so they cannot be keys. */}
     {rows.map(([label, value], place) => (
       <div key={place} style={{ display: 'contents' }}>
         <dt>{showDirectionMarks(label)}</dt>

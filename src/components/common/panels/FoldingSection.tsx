@@ -29,7 +29,7 @@ interface FoldingSectionProps {
   readonly children: ReactNode;
 }
 
-/** Begins folded, unless told otherwise; without `children` in view until it is opened. */
+/** A section that the user can open and close, closed at first by default. `children` are rendered only while it is open. */
 export const FoldingSection = ({ title, note, disabled, isOpenAtFirst, children }: FoldingSectionProps) => (
   <Section
     square

@@ -3,18 +3,21 @@ import { type ReactNode, useEffect, useRef, useState } from 'react';
 const NEAR = '800px';
 
 interface WhenNearProps {
-  /** About the height of what will stand here. */
+  /** Approximate height of `children` in pixels. */
   readonly height: number;
-  /** About its width; all of the line when left out. */
+  /** Approximate width in pixels; the whole line if left out. */
   readonly width?: number;
-  /** It stands there at once: what is surely in view would flicker. */
+  /** Renders `children` at once. For content that is surely in view, which would flicker otherwise. */
   readonly isNear?: boolean;
-  /** What keeps the place. */
+  /** Element of the placeholder. */
   readonly component?: 'div' | 'li';
   readonly children: ReactNode;
 }
 
-/** Keeps a place free until it is scrolled to: a conversation can have hundreds of letters, a failed batch as many notices. */
+/**
+ * Renders `children` only when the user scrolls near them, because a conversation may have hundreds of letters, and a failed
+ * batch as many notices.
+ */
 export function LazyRender({
   height,
   width,

@@ -4,22 +4,22 @@ import type { CSSProperties, ReactElement } from 'react';
 import { panelId, tabId } from './TabPanel';
 
 interface PageTabsProps {
-  /** Names this row of tabs for its panels: a `useId()`. */
+  /** Connects the tabs to their `TabPanel`s. Use a `useId()`. */
   readonly row: string;
   readonly titles: readonly string[];
-  /** Before the titles of tabs that something is wrong behind. */
+  /** Icons before the titles, such as a warning on a tab with invalid fields. */
   readonly icons?: readonly (ReactElement | undefined)[];
-  /** The place of the chosen one. */
+  /** Index of the selected tab. */
   readonly value: number;
   readonly onChange: (value: number) => void;
-  /** What the pages tell about, for screen readers. */
+  /** Accessible name. */
   readonly label?: string;
-  /** The titles begin where those of screens do, not where the texts of side panels do. */
+  /** Aligns the tabs with the texts of a screen instead of those of a side panel. */
   readonly isOfScreen?: boolean;
   readonly style?: CSSProperties;
 }
 
-/** The pages of a screen or panel by their titles; each opens a `TabPanel`. */
+/** The row of tabs of a screen or panel. Each tab opens a `TabPanel`. */
 export const PageTabs = ({
   row,
   titles,
@@ -45,7 +45,7 @@ export const PageTabs = ({
       <Tab
         key={index}
         id={tabId(row, index)}
-        // Tabs that are not chosen may have no panel.
+        // Tabs that are not selected may have no panel.
         aria-controls={index === value ? panelId(row, index) : undefined}
         label={title}
         icon={icons?.[index]}

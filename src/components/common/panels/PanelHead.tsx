@@ -7,7 +7,7 @@ import { theme } from '../../theme/theme';
 import { EllipsisText } from '../text/EllipsisText';
 
 const { rightRailCentre, iconButton } = theme.look.size;
-/** The last button stands below the window's close button. */
+/** Right padding that puts the last button below the close button of the window. */
 const END = rightRailCentre - iconButton / 2;
 
 const Head = styled('header')(({ theme: { look, palette, typography } }) => ({
@@ -23,7 +23,7 @@ const Head = styled('header')(({ theme: { look, palette, typography } }) => ({
   '& > .back': { margin: '0 4px 0 -8px' },
   '&:has(.note)': { padding: `10px ${END}px 16px ${look.size.panelPadding}px` },
   '& > .texts': { flex: 1, minWidth: 0 },
-  // Without buttons it ends where the texts below it do.
+  // Without buttons, the title ends at the same edge as the texts below it.
   '& > .texts:last-child': { marginRight: look.size.panelPadding - END },
   '& h2': { ...typography.h6, margin: 0 },
   '& .note': { ...typography.caption, margin: 0, color: palette.text.secondary, overflowWrap: 'anywhere' },
@@ -31,17 +31,17 @@ const Head = styled('header')(({ theme: { look, palette, typography } }) => ({
 
 interface PanelHeadProps {
   readonly title: ReactNode;
-  /** What explains the title, such as why a signature does not hold. */
+  /** Explains the title, such as why a signature is invalid. */
   readonly note?: ReactNode;
-  /** Of what the panel tells about: 34 px. */
+  /** Icon or photo of what the panel shows, 34 to 40 px wide. */
   readonly picture?: ReactNode;
-  /** Leads from a detail to the panel's first page. */
+  /** Shows a back button, which leads from a page with details to the first page of the panel. */
   readonly back?: () => void;
   /** Icon buttons. */
   readonly children?: ReactNode;
 }
 
-/** The first line of every panel: what it is about, and what can be done with that. */
+/** The first line of every panel, with its title and its buttons. */
 export const PanelHead = ({ title, note, picture, back, children }: PanelHeadProps) => (
   <Head className={picture ? 'withPicture' : undefined} {...ignoreDoubleClick}>
     {back && (

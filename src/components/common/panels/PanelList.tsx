@@ -4,7 +4,7 @@ import { Check, type LucideIcon } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { EllipsisText } from '../text/EllipsisText';
 
-/** `PanelEntry`s in a panel that something is chosen in, with a `PanelLine` between groups. */
+/** A list in a panel from which the user chooses a `PanelEntry`. A `PanelLine` separates groups. */
 export const PanelList = styled('ul')(({ theme: { look, palette, typography } }) => ({
   ...typography.body2,
   margin: 0,
@@ -29,7 +29,7 @@ export const PanelList = styled('ul')(({ theme: { look, palette, typography } })
       '& > svg': { flexShrink: 0, marginTop: 1, color: look.icon.rest },
       '& > span': { minWidth: 0 },
     },
-    // A chosen entry with a picture has no tick.
+    // Marks the chosen entry if it has a picture, because only icons are replaced by a tick.
     '&.chosen .marked::before': { content: '"• "' },
     '& .broken': { color: look.status.bad.textOnTint },
     '& .note': { ...typography.caption, color: palette.text.secondary },
@@ -37,19 +37,19 @@ export const PanelList = styled('ul')(({ theme: { look, palette, typography } })
   '& > .line': { margin: '8px 24px', padding: 0, borderTop: `1px solid ${look.line.soft}` },
 }));
 
-/** A list may hold no `hr` of its own. */
+/** A line between groups. HTML does not allow `hr` directly in a list. */
 export const PanelLine = () => <li className="line" aria-hidden />;
 
 interface PanelEntryProps {
   readonly icon?: LucideIcon;
-  /** In place of the icon, also of a chosen entry. */
+  /** Shown instead of the icon. Unlike the icon, it is not replaced by a tick when the entry is chosen. */
   readonly picture?: ReactNode;
-  /** Where the icon tells a verdict. */
+  /** For icons that show a verdict. */
   readonly iconColor?: string;
   readonly title: string;
   readonly isChosen?: boolean;
   readonly choose: () => void;
-  /** Lines below the title: a `EllipsisText` with the class "note" each. */
+  /** Lines below the title. Each is an `EllipsisText` with the class "note". */
   readonly notes?: ReactNode;
   /** Buttons at the right. */
   readonly children?: ReactNode;

@@ -3,7 +3,7 @@ import { createContext, type ReactNode } from 'react';
 import { useAppSelector } from '../../../store/state';
 import { rovingTabIndexList } from '../keyboard/rovingTabIndexList';
 
-/** Whether the entries around have room for their texts. */
+/** Whether the drawer is wide enough for the texts of its entries. */
 export const DrawerIsOpen = createContext(false);
 
 const Drawer = styled('nav')(({ theme: { look, transitions } }) => ({
@@ -18,8 +18,8 @@ const Drawer = styled('nav')(({ theme: { look, transitions } }) => ({
 }));
 
 /**
- * The left side of a section: `SideBarListItem`s, with an `hr` between groups. The button in the top bar folds it to a strip
- * of pictures, for all sections at once.
+ * The drawer at the left of a section. Holds `SideBarListItem`s, with an `hr` between groups. A button in the top bar reduces the
+ * drawers of all sections to a strip of icons.
  */
 export const SectionDrawer = ({ children }: { readonly children: ReactNode }) => {
   const isOpen = useAppSelector(({ user }) => user.drawerIsOpen);

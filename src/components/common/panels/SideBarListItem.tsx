@@ -12,29 +12,29 @@ interface SideBarListItemProps {
   readonly title: string;
   readonly icon: ReactNode;
   readonly selected?: boolean;
-  /** Letters in the folder. */
+  /** Number of letters in the folder. */
   readonly count?: number;
   readonly unread?: number;
-  /** There is room for texts; as the drawer around says when left out. */
+  /** Whether texts are shown. Default: whether the drawer around the entry is open. */
   readonly open?: boolean;
   readonly disabled?: boolean;
-  /** Takes the number's place under the pointer. */
+  /** A button that replaces the number of unread letters while the pointer is on the entry. */
   readonly clearIcon?: ReactNode;
-  /** The tooltip says `extraTitle` in place of the title. */
+  /** Shows `extraTitle` instead of `title` in the tooltip. */
   readonly showTooltip?: boolean;
   readonly extraTitle?: string;
   readonly onCountClick?: (event: MouseEvent<HTMLElement>) => void;
   readonly tooltipDelay?: number;
-  /** In grey at the end of its line. */
+  /** Grey text at the end of the line. */
   readonly note?: ReactNode;
-  /** How many entries it stands in. */
+  /** Nesting level, 0 for entries at the top. */
   readonly level?: number;
-  /** Whether the entries inside it are shown; nothing when there are none. */
+  /** Whether the nested entries are shown; undefined if there are none. */
   readonly isExpanded?: boolean;
   readonly onToggle?: () => void;
 }
 
-/** " (3/21 письма)": unread of all; empty where letters are not counted. */
+/** Returns " (3/21 письма)" for 3 unread letters of 21, or an empty string if letters are not counted. */
 function countSuffix(count: number | undefined, unread = 0): string {
   if (count === undefined) return '';
   const word = getDeclination(
@@ -46,7 +46,7 @@ function countSuffix(count: number | undefined, unread = 0): string {
 
 const LEVEL_PX = 18;
 
-/** The tooltip stands beyond what follows the name. */
+/** Moves the tooltip beyond the button or number that follows the title. */
 const BEYOND_ICON = {
   popper: { modifiers: [{ name: 'offset', options: { offset: [0, 36] } }] },
 };
@@ -68,7 +68,7 @@ const Row = styled('div')(({ theme: { look, palette, typography } }) => ({
     height: '100%',
     gap: 14,
     paddingLeft: `calc(14px + var(--level, 0) * ${LEVEL_PX}px)`,
-    // The longest names just fit.
+    // Without letter spacing, the longest titles just fit.
     letterSpacing: 0,
     justifyContent: 'flex-start',
     borderRadius: 'inherit',
@@ -118,7 +118,7 @@ const Row = styled('div')(({ theme: { look, palette, typography } }) => ({
   },
 }));
 
-/** One entry of the list at the left of a screen: a folder, a category, an address book. */
+/** An entry in the drawer at the left of a screen, such as a folder, a category or an address book. */
 export function SideBarListItem({
   clickAction,
   title,
@@ -163,7 +163,7 @@ export function SideBarListItem({
         >
           {icon}
           {open && (
-            // Where the tooltip says more, the one of cut texts stays away.
+            // If the tooltip of the entry shows more than the title, an empty `data-tip` disables `EllipsisTip`.
             <EllipsisText className="title" data-tip={isToldInFull ? undefined : ''}>
               {title}
             </EllipsisText>

@@ -7,12 +7,12 @@ export interface SidePanelProps {
   /** For screen readers. */
   readonly label: string;
   readonly children: ReactNode;
-  /** In pixels; the least that a panel can have when left out. */
+  /** In pixels. Default: `least`. */
   readonly width?: number;
   readonly onWidth?: (width: number) => void;
-  /** The width that its contents need; 400 when left out. */
+  /** Minimum width in pixels. Default: 400. */
   readonly least?: number;
-  /** Part of the window that it may take; 0.6 when left out. */
+  /** Maximum width as a fraction of the window. Default: 0.6. */
   readonly most?: number;
 }
 
@@ -32,7 +32,7 @@ const Panel = styled(Resizable)(({ theme: { look, palette } }) => ({
   },
 }));
 
-/** Stands at the right of a list and shows what is selected in it. Its left edge can be moved. */
+/** A panel to the right of a list that shows the selected row. The user can drag its left edge. */
 export function SidePanel({ label, children, width, onWidth, least = LEAST, most = 0.6 }: SidePanelProps) {
   const [ownWidth, setOwnWidth] = useState(width ?? least);
   const current = width ?? ownWidth;

@@ -7,17 +7,17 @@ export const tabId = (row: string, index: number): string => `simple-tab-${index
 export const panelId = (row: string, index: number): string => `simple-tabpanel-${index}${row}`;
 
 interface TabPanelProps extends ComponentProps<typeof Panel> {
-  /** That of its `PageTabs`; nothing while these are not shown. */
+  /** The `row` of its `PageTabs`; undefined while these are not shown. */
   readonly row: string | undefined;
-  /** The place of its tab. */
+  /** Index of its tab. */
   readonly index: number;
-  /** The place of the chosen tab: of any other the panel is hidden and empty. Left out where one panel shows all pages in turn. */
+  /** Index of the selected tab: the panel is empty for any other. Left out if one panel shows all pages in turn. */
   readonly value?: number;
-  /** What it holds stays while it is hidden, such as fields that are checked together. */
+  /** Keeps `children` while the panel is hidden, such as fields that are validated together. */
   readonly isKept?: boolean;
 }
 
-/** What a tab of `PageTabs` opens; `as` names a layout for it. Screen readers tell to which tab it belongs. */
+/** The page that a tab of `PageTabs` opens. `as` replaces the `div` by a layout component, such as `Stacked`. */
 export function TabPanel({ row, index, value = index, isKept, children, ...props }: TabPanelProps) {
   const names = row !== undefined && {
     role: 'tabpanel',

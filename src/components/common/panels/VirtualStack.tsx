@@ -6,16 +6,16 @@ const BEYOND_VIEW = 5;
 interface LongStackProps<Item> {
   readonly items: readonly Item[];
   readonly heightOf: (item: Item) => number;
-  /** Gives the item a key. */
+  /** The returned element needs a `key`. */
   readonly draw: (item: Item) => ReactNode;
 }
 
-/** Things of different heights below each other, of which those in view are drawn. */
+/** A scrolling column of items with different heights. Only the items in view are rendered. */
 export function VirtualStack<Item>({ items, heightOf, draw }: LongStackProps<Item>) {
   const scroller = useRef<HTMLDivElement>(null);
   const [drawn, setDrawn] = useState({ first: 0, last: BEYOND_VIEW });
 
-  /** Where each item begins, and where the last one ends. */
+  /** The top of each item in pixels, and the bottom of the last one. */
   const tops = useMemo(() => {
     const places = [0];
     for (const item of items) places.push(places.at(-1)! + heightOf(item));

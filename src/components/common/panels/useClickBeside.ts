@@ -1,7 +1,7 @@
 import { type RefObject, useEffectEvent, useLayoutEffect, useRef } from 'react';
 import { flushSync } from 'react-dom';
 
-/** Whether something lies over the panel or in it, and is not beside it. Of two open panels the later one lies above. */
+/** Whether the target is in the panel or in a layer above it, such as a dialog. Of two open panels, the later one is above. */
 function isAbove(panel: Element | null, target: Element): boolean {
   if (target.closest('.MuiPopper-root')) return true;
   const layer = target.closest('.MuiModal-root');
@@ -12,9 +12,8 @@ function isAbove(panel: Element | null, target: Element): boolean {
 }
 
 /**
- * A click beside an open panel closes it and does what was clicked. Only the button that has opened the panel does nothing
- * more, nor does the second half of a double click on it. The panel's `Drawer` gets `LETS_CLICKS_THROUGH`, and its
- * paper the ref that comes back.
+ * Closes an open panel on a click outside of it. The click also does its usual work, unless it hits the button that opened the
+ * panel. Pass the returned ref to the paper of the panel's `Drawer`, and `LETS_CLICKS_THROUGH` to its root.
  */
 export function useClickBeside(isOpen: boolean, close: () => void): RefObject<HTMLDivElement | null> {
   const panel = useRef<HTMLDivElement>(null);
@@ -25,7 +24,7 @@ export function useClickBeside(isOpen: boolean, close: () => void): RefObject<HT
     const listen = (event: MouseEvent): void => {
       const target = event.target as Element;
       if (isAbove(panel.current, target)) return;
-      // It leads to the list of events, as the bell does. Its links and its cross have nothing to do with the panel.
+      // A click on a notice opens the list of events, as the bell does. Its links and its close button leave the panel open.
       const isNotice = target.closest('[role=alert]') !== null;
       if (isNotice && target.closest('a, button')) return;
       const isOfOpening = event.detail > 1 || opener?.contains(target);
@@ -33,8 +32,8 @@ export function useClickBeside(isOpen: boolean, close: () => void): RefObject<HT
         event.stopPropagation();
         event.preventDefault();
       }
-      // The press already: what it focuses keeps the focus, and the click finds no panel any more. A notice would slip away from
-      // under the pointer.
+      // Closing on `mousedown` lets the clicked element keep the focus. Notices wait for `click`, because they move when the
+      // panel closes and would slip away from the pointer.
       const closesAt = isOfOpening || isNotice ? 'click' : 'mousedown';
       if (event.type === closesAt && event.detail < 2) closeNow();
     };
@@ -48,7 +47,7 @@ export function useClickBeside(isOpen: boolean, close: () => void): RefObject<HT
   return panel;
 }
 
-/** For the `root` slot of a drawer. Its paper takes clicks, and nothing around it. */
+/** Styles for the `root` slot of a drawer: only its paper takes clicks, the area around it lets them through. */
 export const LETS_CLICKS_THROUGH = {
   pointerEvents: 'none',
   '& > .MuiDrawer-paper': { pointerEvents: 'auto' },

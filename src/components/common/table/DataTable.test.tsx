@@ -22,7 +22,7 @@ const files = (count: number, first = 0): File[] =>
 
 const store = createAppStore([]);
 
-/** Keeps what the table tells, as a screen does. */
+/** Stores the selection and the ticks, as a screen does. */
 function List({ rows, ...props }: Partial<DataTableProps<File>> & Pick<DataTableProps<File>, 'rows'>) {
   const [selectedId, select] = useState<string>();
   const [ticked, tick] = useState<readonly string[]>([]);
@@ -49,7 +49,7 @@ const table = () => screen.getByLabelText('Файлы');
 const press = (...keys: string[]) => {
   for (const key of keys) fireEvent.keyDown(table(), { key });
 };
-/** The selected row and the ticked ones. */
+/** Ids of the selected row and of the ticked rows. */
 const chosen = () => screen.getByRole('status').textContent;
 
 beforeEach(() => {
@@ -124,7 +124,7 @@ it('passes over headings, which can hide their rows', () => {
   expect([chosen(), toggle.mock.calls.length]).toEqual(['1', 1]);
 });
 
-/** Rows of which only those from this one on are there. */
+/** 90 rows, of which only those from this index on are loaded. */
 const loaded = (from: number) => ({
   length: 90,
   at: (index: number) => (index < from ? undefined : files(1, index)[0]),
@@ -234,7 +234,7 @@ it('keeps its place among rows that are not loaded, and asks again for those tha
   rerender(<List rows={loaded(90)} rowHeight={52} onView={onView} />);
   expect(table().scrollTop).toBe(10.5 * 52);
 
-  // As a browser does, which lets nobody scroll beyond the end.
+  // Like a browser, does not scroll beyond the end of the list.
   const length = table().firstElementChild as HTMLElement;
   let top = 0;
   Object.defineProperty(table(), 'scrollTop', {

@@ -24,20 +24,20 @@ import { useRowSelection } from './useRowSelection';
 import { useRowsInView } from './useRowsInView';
 
 export interface DataTableProps<Row> {
-  /** Column widths are remembered under it. */
+  /** The column widths are stored under this name. */
   readonly name: string;
   /** What the list holds, for screen readers. */
   readonly label: string;
   readonly columns: readonly Column<Row>[];
-  /** A panel takes room beside the list: the columns change as they say. */
+  /** Whether a side panel is open beside the list. The columns then change as their `besidePanel` says. */
   readonly isBesidePanel?: boolean;
-  /** In the order of the table. A row that is still being loaded is left empty. */
+  /** The rows in the order in which they are shown. `at` returns undefined for a row that is being loaded. */
   readonly rows: RowSource<Row | Heading>;
   readonly idOf: (row: Row) => string;
-  /** Where the columns' widths are kept by the caller: in pixels by column, those left out share the rest. */
+  /** Column widths in pixels, if the caller stores them itself. Columns that are left out share the remaining space. */
   readonly widths?: ColumnWidths;
   readonly onWidths?: (widths: ColumnWidths) => void;
-  /** In pixels, the same for all rows; that of one line of text when left out. */
+  /** In pixels, the same for all rows. Default: one line of text. */
   readonly rowHeight?: number;
   readonly tree?: Tree<Row>;
 
@@ -46,46 +46,46 @@ export interface DataTableProps<Row> {
 
   /** The row whose details are shown. */
   readonly selectedId?: string;
-  /** A click on the row, or the arrow keys. */
+  /** Called on a click on a row, and when the arrow keys lead to it. */
   readonly onSelect?: (row: Row) => void;
-  /** Another row that is selected from outside does not come into view: only its letter has changed. */
+  /**
+   * Does not scroll to a row that is selected from outside. A conversation in the list of letters needs this, because its row
+   * gets another id with each new letter.
+   */
   readonly staysInPlace?: boolean;
-  /** After `onSelect`: a click alone. */
+  /** Called after `onSelect`, but only on a click. */
   readonly onClick?: (row: Row) => void;
-  /** A double click, or Enter. */
+  /** Called on a double click or Enter. */
   readonly onOpen?: (row: Row) => void;
 
   /** Ids of the ticked rows; a list without `onTick` has no ticks. */
   readonly ticked?: readonly string[];
   readonly onTick?: (ids: readonly string[]) => void;
-  /** Ticks the whole list, where `rows` has only a part of it. */
+  /** Ticks the whole list, if only a part of it is loaded. */
   readonly onTickAll?: () => void;
-  /** Ticks or unticks all rows between these two, where `rows` lacks some of them. */
+  /** Ticks or unticks all rows between two others, if some of them are not loaded. */
   readonly onTickRange?: (from: RowPlace, to: RowPlace, isTicked: boolean) => void;
-  /**
-   * Makes the list one to choose from: a click anywhere on a row, Space or Enter picks it, and `ticked` shows what has been
-   * picked.
-   */
+  /** Turns the table into a list to choose from. A click, Space or Enter picks a row, and `ticked` contains the picked ones. */
   readonly onPick?: (row: Row) => void;
-  /** A box in the heading ticks the whole list: for a list without a toolbar, which has one. */
+  /** Shows a check box in the heading that ticks the whole list, for lists without a `Toolbar`. */
   readonly hasTickAll?: boolean;
 
   readonly isLoading?: boolean;
-  /** Takes the place of a list without rows that is not being loaded. */
+  /** Shown if the list has no rows and is not being loaded. */
   readonly empty: ReactNode;
   /**
-   * Which rows are in view, for a list that is loaded piece by piece; told again whenever `rows` is another object, so that
-   * what has been dropped meanwhile can be loaded anew.
+   * Called with the indexes of the rendered rows, so that lists that are loaded in chunks can load them. Also called for each new
+   * `rows` object, because rows may have been dropped from memory.
    */
   readonly onView?: (first: number, last: number) => void;
 }
 
 const WAITING: readonly undefined[] = Array.from({ length: 10 });
 
-/** Takes the room that its surroundings leave. */
+/** Fills the remaining space of its container. */
 const Place = styled('div')({ position: 'relative', flex: 1, minWidth: 0, minHeight: 0, display: 'flex' });
 
-/** Every list of the program. Only the rows in view are drawn. */
+/** The table for all lists of the program. Only the rows in view are rendered. */
 export function DataTable<Row>(props: DataTableProps<Row>) {
   const { idOf, rowHeight = ROW_HEIGHT, tree, selectedId, isLoading } = props;
   const tableId = useId();

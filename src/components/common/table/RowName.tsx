@@ -2,11 +2,11 @@ import type { ReactNode } from 'react';
 
 interface RowNameProps {
   readonly icon: ReactNode;
-  /** Ends in "…" where it has no room. */
+  /** Ends in "…" if space is short. */
   readonly children: ReactNode;
 }
 
-/** The cell that names a row: a picture and a text. */
+/** The cell with the name of a row: an icon and a text. */
 export const RowName = ({ icon, children }: RowNameProps) => (
   <span className="name">
     {icon}

@@ -4,7 +4,7 @@ import type { RefObject } from 'react';
 import { AppIconButton } from '../actions/AppIconButton';
 import { useHiddenSides } from '../useHiddenSides';
 
-/** Lies over its edge of the table. */
+/** Floats over the left or right edge of the table. */
 const Holder = styled('span')(({ theme: { look } }) => ({
   position: 'absolute',
   top: `calc(50% - ${look.size.iconButton / 2}px)`,
@@ -13,7 +13,7 @@ const Holder = styled('span')(({ theme: { look } }) => ({
   backgroundColor: look.surface.paper,
 }));
 
-/** Lead to the columns that have no room. They stand beside the grid, which holds rows alone. */
+/** Buttons that scroll to columns out of view. They are outside of the grid element, which may contain only rows. */
 export function SideArrows({ scroller }: { readonly scroller: RefObject<HTMLElement | null> }) {
   const hidden = useHiddenSides(scroller);
   const scrollTo = (left: number): void => scroller.current!.scrollTo({ left, behavior: 'smooth' });

@@ -1,9 +1,9 @@
 import { styled } from '@mui/material/styles';
 
-/** From the box of a row to that of one inside it. */
+/** Indentation of each nesting level. */
 const LEVEL_PX = 28;
 
-/** One style sheet for the whole table: rows come and go too fast for styles of their own. */
+/** One style sheet for the whole table, because separate styles for each row would slow down scrolling. */
 export const TableFrame = styled('div')(({ theme: { look, palette, typography } }) => ({
   flex: 1,
   minWidth: 0,
@@ -30,7 +30,7 @@ export const TableFrame = styled('div')(({ theme: { look, palette, typography } 
     borderBottom: `1px solid ${look.line.soft}`,
     color: palette.text.secondary,
     '& > div': { position: 'relative', display: 'flex', alignItems: 'center', minWidth: 0 },
-    // Between its box and the first heading there is no room for the number of ticks.
+    // The number of ticked rows does not fit between the check box and the first heading.
     '& > .tick > output': { display: 'none' },
     '& .title': {
       paddingRight: 16,
@@ -42,14 +42,14 @@ export const TableFrame = styled('div')(({ theme: { look, palette, typography } 
     '& button': {
       all: 'unset',
       boxSizing: 'border-box',
-      // A click anywhere on the heading sorts.
+      // The button fills the heading, so that a click anywhere sorts.
       flex: 1,
       display: 'flex',
       alignItems: 'center',
       gap: 4,
       minWidth: 0,
       height: '100%',
-      // The ring keeps away from the texts on both sides.
+      // Keeps the focus ring away from the texts on both sides.
       margin: '0 8px 0 -8px',
       padding: '0 8px',
       fontWeight: 500,
@@ -70,7 +70,7 @@ export const TableFrame = styled('div')(({ theme: { look, palette, typography } 
       top: 0,
       bottom: 0,
       right: 4,
-      // The next heading reaches below it.
+      // Above the next heading, which overlaps the grip.
       zIndex: 1,
       width: 9,
       cursor: 'col-resize',
@@ -103,7 +103,7 @@ export const TableFrame = styled('div')(({ theme: { look, palette, typography } 
     outline: `${look.focus.width}px solid ${look.focus.color}`,
     outlineOffset: look.focus.offsetInside,
   },
-  // Each level stands further in, as a whole.
+  // Indents the check box and the text of a row by its nesting level.
   '& .row .tick': { position: 'relative', left: `calc(var(--level, 0) * ${LEVEL_PX}px)` },
   '& .row .tick + .cell': { paddingLeft: `calc(var(--level, 0) * ${LEVEL_PX}px)` },
   '& .expander': {
@@ -137,7 +137,7 @@ export const TableFrame = styled('div')(({ theme: { look, palette, typography } 
   '& .tick, & .head > .tick': {
     display: 'grid',
     placeItems: 'center',
-    // The box stands on the line of the menu button, not in the middle of its column.
+    // Aligns the check boxes with the menu button of the window instead of centring them.
     padding: '0 0 0 12px',
     color: look.line.control,
     '& svg': { display: 'block' },
@@ -156,13 +156,13 @@ export const TableFrame = styled('div')(({ theme: { look, palette, typography } 
     display: 'flex',
     alignItems: 'center',
     gap: 16,
-    // The badge of a picture reaches below it, and has a rim.
+    // Leaves space for the badge of an icon, which reaches below it.
     padding: '6px 0',
     '& > *': { flexShrink: 0 },
     '& > :last-child': { flexShrink: 1, overflow: 'hidden', textOverflow: 'ellipsis' },
   },
   '& .quiet': { color: palette.text.secondary },
-  // Figures end below each other, and so does their heading.
+  // Aligns numbers by their last digit, as their heading.
   '& .cell.number': {
     display: 'flex',
     justifyContent: 'flex-end',

@@ -10,15 +10,15 @@ interface TableHeadProps<Row> {
   readonly widths: ColumnWidths;
   readonly setWidths: (widths: ColumnWidths) => void;
   readonly sort?: SortParams;
-  /** Without it the headings are texts. */
+  /** If left out, the headings are plain text. */
   readonly onSort?: (sort: SortParams) => void;
-  /** The box that ticks the whole list. */
+  /** The check box that ticks the whole list. */
   readonly tickAll?: ReactNode;
 }
 
 const NAMES = { ASC: 'ascending', DESC: 'descending' } as const;
 
-/** Column headings: a click sorts, the right edge widens, a double click on it undoes that. */
+/** The column headings. A click sorts, dragging the right edge resizes the column, and a double click there resets all widths. */
 export function TableHead<Row>({ columns, widths, setWidths, sort, onSort, tickAll }: TableHeadProps<Row>) {
   const row = useRef<HTMLDivElement>(null);
   const seenWidths = (): number[] =>

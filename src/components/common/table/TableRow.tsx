@@ -7,17 +7,17 @@ import type { Column } from './column';
 interface TableRowProps<Row> {
   readonly id: string;
   readonly index: number;
-  /** Nothing while it is being loaded. */
+  /** Undefined while the row is being loaded. */
   readonly row?: Row;
   readonly columns: readonly Column<Row>[];
   readonly hasTicks: boolean;
-  /** In a tree: how many rows it stands in. */
+  /** Nesting level, in a tree only. */
   readonly level?: number;
-  /** Nothing for a row that cannot be opened. */
+  /** Undefined for a row that cannot be opened. */
   readonly isOpen?: boolean;
   readonly isTicked: boolean;
   readonly isSelected: boolean;
-  /** The keys act on it. */
+  /** Whether the keyboard cursor is on the row. */
   readonly isActive: boolean;
 }
 

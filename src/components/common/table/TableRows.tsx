@@ -18,7 +18,7 @@ interface TableRowsProps<Row> {
   readonly isTree: boolean;
 }
 
-/** Draws the rows from `first` to `last`. */
+/** Renders the rows from `first` to `last`. */
 export function TableRows<Row>(props: TableRowsProps<Row>) {
   const { tableId, source, rows, columns, first, last, hasTicks, tickedIds, selectedId, active, isTree } =
     props;

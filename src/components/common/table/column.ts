@@ -3,45 +3,45 @@ import type { ColumnWidths } from '../../../store/user/userState';
 import { theme } from '../../theme/theme';
 
 export interface Column<Row> {
-  /** Also names the order of the rows when the list is sorted by this column. */
+  /** Also the value of `sortBy` when the list is sorted by this column. */
   readonly id: string;
-  /** Without a title the column cannot be sorted by. */
+  /** A column without a title cannot be sorted. */
   readonly title: string;
-  /** What it gets of the room, against the shares of the other columns. */
+  /** The share of the remaining width that the column gets, relative to the other columns. */
   readonly share: number;
   /** In pixels; 80 when left out. */
   readonly minWidth?: number;
-  /** Figures end below each other. */
+  /** Aligns numbers by their last digit. */
   readonly isNumber?: boolean;
   /** Heading and cells end at the column's right edge. */
   readonly isAtEnd?: boolean;
-  /** Grey beside the column that names the row. */
+  /** Grey text, for columns with less important data. */
   readonly isQuiet?: boolean;
-  /** Kept between renders, as the whole list of columns: only then rows that stay are not drawn anew. */
+  /** Define columns outside of the component. A new function or array with each render would render all rows again. */
   readonly cell: (row: Row) => ReactNode;
-  /** What is different while a panel stands beside the list; false leaves the column out there. */
+  /** What changes while a side panel is open beside the list; `false` hides the column then. */
   readonly besidePanel?: false | Partial<Pick<Column<Row>, 'title' | 'share' | 'minWidth' | 'cell'>>;
 }
 
-/** In lists that are sorted by the fields of their rows: a column that names none would leave them as they are. */
+/** For lists that sort their rows by a property. `id` must be the name of that property, or else sorting would do nothing. */
 export type FieldColumn<Row> = Column<Row> & { readonly id: keyof Row };
 
 export const columnsBesidePanel = <Row>(columns: readonly Column<Row>[]): readonly Column<Row>[] =>
   columns.flatMap((column) => (column.besidePanel === false ? [] : { ...column, ...column.besidePanel }));
 
-/** The texts of all lists begin here, with and without ticks before them. */
+/** Left edge of the texts in all lists, with or without check boxes before them. */
 const TEXT_START = theme.look.size.textStart;
 const MIN_WIDTH = 80;
 
 type Sized = Pick<Column<unknown>, 'id' | 'share' | 'minWidth'>;
 
-/** Columns without a width of their own share what is left; the last one always takes the rest. */
+/** Returns the CSS grid of a row. Columns without a width share the remaining space, and the last one always takes the rest. */
 export function columnTemplate(columns: readonly Sized[], widths: ColumnWidths) {
   const least = columns.map(({ id, minWidth = MIN_WIDTH }) => widths[id] ?? minWidth);
   const tracks = columns.map(({ id, share }, index) =>
     widths[id] !== undefined && index < columns.length - 1
       ? `${widths[id]}px`
-      : // In hundredths: shares that came to less than 1fr would leave room unused.
+      : // Multiplied by 100, because `fr` values with a sum below 1 would leave space unused.
         `minmax(${least[index]}px, ${share * 100}fr)`,
   );
   return {
@@ -50,7 +50,7 @@ export function columnTemplate(columns: readonly Sized[], widths: ColumnWidths) 
   };
 }
 
-/** How many of the columns can stand side by side in so many pixels; the first one always does. */
+/** Returns how many of the columns fit into `room` pixels, but at least 1. */
 export function columnsInRoom(columns: readonly Sized[], room: number): number {
   const isFull = (count: number): boolean => columnTemplate(columns.slice(0, count), {}).minWidth > room;
   let count = columns.length;
@@ -59,8 +59,8 @@ export function columnsInRoom(columns: readonly Sized[], room: number): number {
 }
 
 /**
- * The column at `index` becomes wider or narrower. Those before it keep the width that they are seen with, so that
- * the border stays under the pointer.
+ * Returns new widths after the column at `index` was resized. The columns before it are fixed at their `seen` widths, so that the
+ * dragged border stays under the pointer.
  */
 export function resizeColumn(
   columns: readonly Sized[],

@@ -1,6 +1,6 @@
 import type { Rows } from './rows';
 
-/** What a key does from the row that the keys stand on: it leads to another one, or opens or closes this one. */
+/** What a key does: it moves the keyboard cursor to another row, or opens or closes the current one. */
 export type KeyMove = { readonly to: number } | { readonly isOpen: boolean };
 
 export function moveByKey(key: string, active: number, page: number, rows: Rows): KeyMove | undefined {
@@ -30,7 +30,7 @@ export function moveByKey(key: string, active: number, page: number, rows: Rows)
   return undefined;
 }
 
-/** The nearest row in this direction; nothing when there are only headings. */
+/** Returns the nearest row from `index` on that is not a heading; undefined if there is none in this direction. */
 function passHeadings(index: number, step: number, rows: Rows): number | undefined {
   while (index >= 0 && index < rows.count && rows.isHeading(index)) index += step;
   return index >= 0 && index < rows.count ? index : undefined;

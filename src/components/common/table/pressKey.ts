@@ -4,7 +4,7 @@ import { moveByKey } from './moveByKey';
 import { HEAD_HEIGHT, ROW_HEIGHT, type RowReader } from './rows';
 import type { RowSelection } from './useRowSelection';
 
-/** What the keys do in a table that has the focus. */
+/** Handles the keys of a table that has the focus. */
 export function pressKey<Row>(
   event: KeyboardEvent,
   props: DataTableProps<Row>,

@@ -4,8 +4,8 @@ import { theme } from '../../theme/theme';
 export const { tableHeader: HEAD_HEIGHT, tableRow: ROW_HEIGHT } = theme.look.size;
 
 /**
- * What the table reads its rows from: an array, or for a list that is loaded piece by piece anything that knows its
- * length. A row that is not there yet is left empty.
+ * The rows of a table. This is an array, or for lists that are loaded in chunks any object with a length. `at` returns undefined
+ * for rows that are not loaded.
  */
 export interface RowSource<Row> {
   readonly length: number;
@@ -14,28 +14,28 @@ export interface RowSource<Row> {
 
 export interface HeadingContent {
   readonly text: string;
-  /** Stands where the rows have their boxes, such as the `StatusIcon` of work that goes on. */
+  /** Shown in the column of the check boxes, such as the `StatusIcon` of a running operation. */
   readonly icon?: ReactNode;
-  /** Whether the rows below it are shown, for one that can hide them. */
+  /** Whether the rows below are shown; undefined if the heading cannot hide them. */
   readonly isOpen?: boolean;
   readonly onToggle?: () => void;
 }
 
-/** A line among the rows that says what those below it have in common. */
+/** A line between rows that names the group of rows below it. */
 export class Heading {
   constructor(readonly content: HeadingContent) {}
 }
 
-/** Rows that hold others. The table is given all that are shown, each followed by those inside it. */
+/** For tables with rows inside other rows. The table gets only the visible rows, each followed by the rows inside it. */
 export interface Tree<Row> {
-  /** 0 for a row that stands in no other. */
+  /** Nesting level, 0 for rows at the top. */
   readonly levelOf: (row: Row) => number;
-  /** Nothing for a row that cannot be opened. */
+  /** Undefined for a row that cannot be opened. */
   readonly isOpen: (row: Row) => boolean | undefined;
   readonly onToggle: (row: Row, isOpen: boolean) => void;
 }
 
-/** Finds rows by place and id; headings and rows that are not there yet are none. */
+/** Returns functions that find rows by index and id. They return undefined for headings and for rows that are not loaded. */
 export function readRows<Row>(rows: RowSource<Row | Heading>, idOf: (row: Row) => string, tree?: Tree<Row>) {
   const rowAt = (index: number): Row | undefined => {
     const row = index < 0 ? undefined : rows.at(index);
@@ -60,7 +60,7 @@ export function readRows<Row>(rows: RowSource<Row | Heading>, idOf: (row: Row) =
     levelAt,
     isHeading: (index: number): boolean => rows.at(index) instanceof Heading,
     isOpen,
-    /** Opens or closes a row that holds others. */
+    /** Opens or closes a row that contains others. */
     toggle: (index: number): void => {
       const wasOpen = isOpen(index);
       if (wasOpen !== undefined) tree!.onToggle(rowAt(index)!, !wasOpen);
@@ -71,7 +71,7 @@ export function readRows<Row>(rows: RowSource<Row | Heading>, idOf: (row: Row) =
       }
       return -1;
     },
-    /** The index behind the last row that shows inside this one. */
+    /** Returns the index after the last visible row inside this one. */
     endOf: (index: number): number => {
       let end = index + 1;
       while (levelAt(end) > levelAt(index)) end++;
@@ -91,7 +91,7 @@ export function readRows<Row>(rows: RowSource<Row | Heading>, idOf: (row: Row) =
 export type RowReader<Row> = ReturnType<typeof readRows<Row>>;
 export type Rows = Omit<RowReader<unknown>, 'rowAt'>;
 
-/** Where each row stands, counted from the first. Only arrays hold headings. */
+/** Returns the positions of the rows in pixels, measured from the top of the first one. Only arrays contain headings. */
 export function layOutRows(rows: RowSource<unknown>, rowHeight: number) {
   const headings: number[] = [];
   if (Array.isArray(rows)) rows.forEach((row, index) => row instanceof Heading && headings.push(index));
@@ -101,7 +101,7 @@ export function layOutRows(rows: RowSource<unknown>, rowHeight: number) {
     topOf,
     heightOf: (index: number): number => topOf(index + 1) - topOf(index),
     height: topOf(rows.length),
-    /** The row at this distance from the first one's top; the nearest one beyond both ends. */
+    /** Returns the index of the row at this position. Before the first and after the last row, returns the nearest one. */
     indexAt(top: number): number {
       let [low, high] = [0, Math.max(rows.length - 1, 0)];
       while (low < high) {

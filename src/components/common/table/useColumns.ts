@@ -7,7 +7,7 @@ import type { DataTableProps } from './DataTable';
 
 const NO_WIDTHS: ColumnWidths = {};
 
-/** The columns that are shown, and their widths. A list beside a panel has widths of its own. */
+/** Returns the visible columns and their widths. A list beside a side panel has separate widths. */
 export function useColumns<Row>(props: DataTableProps<Row>) {
   const { isBesidePanel = false } = props;
   const dispatch = useAppDispatch();

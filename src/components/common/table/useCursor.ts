@@ -2,20 +2,20 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 're
 import type { RowReader } from './rows';
 
 export interface RowPlace {
-  /** -1 for a row that is no more loaded. */
+  /** -1 for a row that is no longer loaded. */
   readonly index: number;
-  /** Nothing while the row is being loaded. */
+  /** Undefined while the row is being loaded. */
   readonly id?: string;
 }
 
-/** Where the keys stand until another row is selected. */
+/** Position of the keyboard cursor. Valid only while `besideId` is the selected row. */
 interface Cursor extends RowPlace {
   readonly besideId?: string;
 }
 
-interface Left {
+interface LastSeen {
   readonly at: number;
-  /** Nothing while the row was being loaded. */
+  /** Undefined if the row was being loaded. */
   readonly id?: string;
   readonly before?: string;
   readonly next?: string;
@@ -23,26 +23,26 @@ interface Left {
 
 interface CursorProps<Row> {
   readonly rows: RowReader<Row>;
-  /** Another one tells that rows have come or gone. */
+  /** A new object means that rows were added or removed. */
   readonly source: unknown;
-  /** The first and the last row that are drawn. */
+  /** Indexes of the first and the last rendered row. */
   readonly drawn: readonly [number, number];
   readonly selectedId?: string;
   readonly onSelect?: (row: Row) => void;
 }
 
-/** The row that the keys act on: the selected one, until they are led to one that is not selected. */
+/** The keyboard cursor. It is on the selected row, unless the user has moved it to a row without selecting that. */
 export function useCursor<Row>({ rows, source, drawn, selectedId, onSelect }: CursorProps<Row>) {
   const { rowAt, idAt, indexOf } = rows;
   const [cursor, setCursor] = useState<Cursor>();
   const isValid = cursor !== undefined && cursor.besideId === selectedId;
   const activeId = isValid ? cursor.id : selectedId;
-  /** Where the active row stood when it was last in view, and between which others: once it has gone, the keys go on there. */
-  const left = useRef<Left>({ at: -1 });
+  /** Position and neighbours of the active row when it was last rendered. If it is deleted, the cursor continues from here. */
+  const lastSeen = useRef<LastSeen>({ at: -1 });
 
   const put = (index: number): void => setCursor({ index, id: idAt(index), besideId: selectedId });
 
-  // The keys have led to a row that had to be loaded first.
+  // The user has moved the cursor to a row that was not loaded yet. The row is selected when it arrives.
   const awaited = isValid && cursor.id === undefined ? rowAt(cursor.index) : undefined;
   const hasCome = awaited !== undefined;
   const select = useEffectEvent(() => onSelect?.(awaited!));
@@ -57,11 +57,11 @@ export function useCursor<Row>({ rows, source, drawn, selectedId, onSelect }: Cu
     if (isActive(index)) active = index;
   useLayoutEffect(() => {
     if (active === undefined) return;
-    left.current = { at: active, id: activeId, before: idAt(active - 1), next: idAt(active + 1) };
+    lastSeen.current = { at: active, id: activeId, before: idAt(active - 1), next: idAt(active + 1) };
   });
-  // After a row was deleted the keys stand on the one that took its place. It is not selected: nothing acts on it yet.
+  // After the active row is deleted, moves the cursor to the row in its place. That row is not selected, so no button acts on it.
   const standIn = useEffectEvent(() => {
-    const { at, before, next } = left.current;
+    const { at, before, next } = lastSeen.current;
     if (at === -1 || indexOf(activeId) !== -1 || isValid) return;
     const hasMovedUp = next !== undefined && idAt(at) === next;
     const wasLast = before !== undefined && idAt(at - 1) === before;
@@ -71,7 +71,7 @@ export function useCursor<Row>({ rows, source, drawn, selectedId, onSelect }: Cu
 
   return {
     activeId,
-    /** Among the drawn rows. */
+    /** Index of the active row, if it is among the rendered rows. */
     active,
     put,
     select(index: number): void {
@@ -80,18 +80,18 @@ export function useCursor<Row>({ rows, source, drawn, selectedId, onSelect }: Cu
       setCursor({ index, id, besideId: onSelect && row !== undefined ? id : selectedId });
       if (row !== undefined) onSelect?.(row);
     },
-    /** A row that has gone leaves the keys where it was. */
+    /** Index of the cursor, kept if its row is removed. */
     place(): number {
       if (isValid && idAt(cursor.index) === cursor.id) return cursor.index;
       const index = indexOf(activeId);
       if (index !== -1 || !isValid) return index;
-      // Others may have come in above it since the keys were led there.
-      return activeId !== undefined && left.current.id === activeId ? left.current.at : cursor.index;
+      // Rows may have been added above since the cursor was moved, so the index where its row was last seen is more accurate.
+      return activeId !== undefined && lastSeen.current.id === activeId ? lastSeen.current.at : cursor.index;
     },
-    /** The row that the next step of the keys begins from; between two rows when the active one has gone. */
+    /** Index of the row that follows a removed one, where the arrow keys continue. */
     lastPlace(): number {
-      const place = indexOf(left.current.next);
-      return place === -1 ? left.current.at : place;
+      const place = indexOf(lastSeen.current.next);
+      return place === -1 ? lastSeen.current.at : place;
     },
   };
 }

@@ -4,7 +4,10 @@ import type { SortParams } from '../../../store/user/userState';
 import { userActions } from '../../../store/user/userSlice';
 import { useTabRoute } from '../../shell/tabPlace';
 
-/** The order of the tab's list, for its `DataTable`. Lists that take turns in one tab each begin with the column `first`. */
+/**
+ * Returns the sort order of a tab's list for its `DataTable`. If several lists take turns in one tab, each of them is sorted by
+ * the column `first` when it appears.
+ */
 export function useListSort(columns: readonly { readonly id: string }[], first: string) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();

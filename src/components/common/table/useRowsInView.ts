@@ -6,36 +6,36 @@ const ROWS_BEYOND_VIEW = 4;
 
 interface InView {
   readonly scroller: RefObject<HTMLDivElement | null>;
-  /** Holds the rows that are drawn. */
+  /** The element that contains the rendered rows. */
   readonly layer: RefObject<HTMLDivElement | null>;
   readonly layout: RowLayout;
   readonly rows: Rows;
-  /** Another one tells that rows have changed. */
+  /** A new object means that rows have changed. */
   readonly source: unknown;
   readonly onView?: (first: number, last: number) => void;
 }
 
-/** The first row in view. */
+/** The scroll position, relative to the first row in view. */
 interface Anchor {
   readonly index: number;
-  /** The last one of which all is in view. */
+  /** Index of the last row that is completely in view. */
   readonly last: number;
-  /** Nothing while it is being loaded. */
+  /** Undefined while the row is being loaded. */
   readonly id?: string;
   readonly scrollTop: number;
-  /** How much of it has been scrolled away, as a part of its height. */
+  /** The part of the row above the visible area, as a fraction of its height. */
   readonly hidden: number;
 }
 
 /**
- * Which rows have to be drawn. They stand in a frame that stays in place while the list is scrolled and are moved by
- * this code, so that no empty stretch can show, however fast the scrolling.
+ * Determines which rows to render. The rows are in a `sticky` element and are moved here instead of by the browser, so that fast
+ * scrolling never shows an empty area.
  */
 export function useRowsInView({ scroller, layer, layout, rows, source, onView }: InView) {
   const { count, idAt, indexOf } = rows;
   const [drawn, setDrawn] = useState({ first: 0, last: ROWS_BEYOND_VIEW });
   const anchor = useRef<Anchor>(undefined);
-  /** How the rows stood before they changed. */
+  /** The scroll position before the last change of the rows. */
   const before = useRef<Anchor>(undefined);
   const first = Math.min(drawn.first, Math.max(count - 1, 0));
   const last = Math.min(drawn.last, count - 1);
@@ -43,7 +43,7 @@ export function useRowsInView({ scroller, layer, layout, rows, source, onView }:
   function place(): void {
     if (!scroller.current || !layer.current) return;
     const { scrollTop, clientHeight } = scroller.current;
-    // `clientHeight` leaves out the bar that scrolls to the side.
+    // `clientHeight` does not include the horizontal scroll bar.
     scroller.current.style.setProperty('--view', `${clientHeight}px`);
     layer.current.style.transform = `translateY(${layout.topOf(first) - scrollTop}px)`;
     const top = layout.indexAt(scrollTop);
@@ -62,7 +62,7 @@ export function useRowsInView({ scroller, layer, layout, rows, source, onView }:
     if (next.first !== drawn.first || next.last !== drawn.last) setDrawn(next);
   }
 
-  // What is in view stays there when rows come or go above it, or when all become higher.
+  // Keeps the same rows in view when rows are added or removed above them, or when the row height changes.
   useLayoutEffect(() => {
     const table = scroller.current;
     before.current = anchor.current;
@@ -71,8 +71,8 @@ export function useRowsInView({ scroller, layer, layout, rows, source, onView }:
     const now = id === undefined || idAt(place) === id ? place : indexOf(id);
     const index = now === -1 ? place : now;
     const shift = Math.round(layout.topOf(index) + hidden * layout.heightOf(index) - scrollTop);
-    // Even the same value would stop a list that is still gliding. Where it stands by now says nothing: a list that has become
-    // shorter has been moved up already.
+    // Setting `scrollTop` stops smooth scrolling, even if the value is the same. The stored `scrollTop` is used, because the
+    // browser has already reduced the current one if the list became shorter.
     if (shift !== 0) table.scrollTop = scrollTop + shift;
   }, [layout]);
 
@@ -87,19 +87,19 @@ export function useRowsInView({ scroller, layer, layout, rows, source, onView }:
   }, [scroller, hasRows]);
 
   useEffect(() => {
-    // Of an empty list the first row: there may be one by now.
+    // Reports row 0 for an empty list, too, because the list may have rows after the next request.
     onView?.(first, Math.max(first, last));
   }, [first, last, source, onView]);
 
   return {
     first,
     last,
-    // Drawn at once: the next picture shows the list where it has been scrolled to.
+    // Rendered at once, so that the next frame already shows the rows at the new position.
     onScroll: () => flushSync(place),
-    /** Whether the row could be seen before the last change of the rows. */
+    /** Whether the row was in view before the last change of the rows. */
     wasInView: (index: number): boolean =>
       before.current !== undefined && index >= before.current.index && index <= before.current.last,
-    /** Scrolls no further than needed. */
+    /** Scrolls until the row is in view, but no further. */
     bringIntoView(index: number): void {
       const { scrollTop, clientHeight } = scroller.current!;
       const top = layout.topOf(index);

@@ -1,8 +1,8 @@
 import { useEffectEvent, useLayoutEffect } from 'react';
 
 /**
- * Selects the first row when the selected one is not in the list. There are no `ids` before the rows are in order: the first of
- * them would be an arbitrary one.
+ * Selects the first row if the selected one is not in the list. Pass undefined as `ids` until the rows are sorted, or else a
+ * random row would be selected.
  */
 export function useSelectedRow(
   ids: readonly string[] | undefined,

@@ -4,14 +4,14 @@ import type { RowPlace } from './useCursor';
 
 interface TickProps {
   readonly rows: Rows;
-  /** All rows, unless the list is loaded piece by piece. */
+  /** All rows; undefined if the list is still loading or is loaded in chunks. */
   readonly whole?: unknown;
   readonly ticked: readonly string[];
   readonly onTick?: (ids: readonly string[]) => void;
   readonly onTickRange?: (from: RowPlace, to: RowPlace, isTicked: boolean) => void;
   /** The id of the row where a range of ticks begins. */
   readonly anchorId: RefObject<string | undefined>;
-  /** A row was ticked: the keys go on from there. */
+  /** Moves the keyboard cursor to the ticked row. */
   readonly onPlace: (index: number) => void;
 }
 
@@ -19,8 +19,8 @@ export function useTicks({ rows, whole, ticked, onTick, onTickRange, anchorId, o
   const tickedIds = useMemo(() => new Set(ticked), [ticked]);
   const allIds = (): string[] => rows.idsBetween(0, rows.count);
 
-  // Rows that go take their ticks along: nobody sees any more what a button would act on. Of a list that is loaded piece by
-  // piece only its owner knows them.
+  // Unticks removed rows, or else buttons would act on rows that the user cannot see. Lists that are loaded in chunks (no
+  // `whole`) leave this to their owner.
   const untick = useEffectEvent(() => {
     if (!whole || !onTick || ticked.length === 0) return;
     const shown = new Set(allIds());
@@ -32,7 +32,7 @@ export function useTicks({ rows, whole, ticked, onTick, onTickRange, anchorId, o
   return {
     tickedIds,
     allIds,
-    /** Ticks the row, or with `isRange` all rows from the one ticked before up to it, or unticks them. */
+    /** Ticks or unticks a row, or with `isRange` all rows from the last ticked one to it. Without `isTicked`, toggles the row. */
     tick(index: number, isRange: boolean, isTicked?: boolean): void {
       if (!onTick) return;
       const id = rows.idAt(index);

@@ -4,8 +4,8 @@ import { useState } from 'react';
 export const TOOLTIP_DELAY_MS = 400;
 
 /**
- * The tooltip of every control: it waits until the pointer rests, and goes once the control is used. What it covers, such
- * as the menu beside a name, can still be clicked.
+ * The tooltip of all controls. Opens when the pointer rests on a control and closes when the control is clicked. It lets clicks
+ * through to what it covers.
  */
 export const AppTooltip = ({ enterDelay, enterNextDelay, ...props }: TooltipProps) => {
   const [isOpen, setIsOpen] = useState(false);
@@ -21,7 +21,7 @@ export const AppTooltip = ({ enterDelay, enterNextDelay, ...props }: TooltipProp
       onPointerDown={() => setIsUsed(true)}
       onPointerLeave={() => {
         setIsUsed(false);
-        // The click may have led away from this screen: then nobody else closes it.
+        // If the click opened another screen, no other event closes the tooltip.
         setIsOpen(false);
       }}
       {...props}

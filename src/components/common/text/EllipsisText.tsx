@@ -1,10 +1,10 @@
 import { styled } from '@mui/material/styles';
 
-/** Keeps to one line and ends in "…" where there is no room; the whole text then shows under the pointer. */
+/** Text on one line that ends in "…" if space is short. `EllipsisTip` then shows the whole text. */
 export const EllipsisText = styled('span')({
   display: 'block',
   minWidth: 0,
-  // Unlike hidden text, clipped text can't be scrolled away from its beginning.
+  // Unlike `hidden`, `clip` does not let the text scroll away from its beginning.
   overflow: 'clip',
   textOverflow: 'ellipsis',
   whiteSpace: 'nowrap',

@@ -2,10 +2,10 @@ import Tooltip from '@mui/material/Tooltip';
 import { useEffect, useState } from 'react';
 import { TOOLTIP_DELAY_MS } from './AppTooltip';
 
-/** Of a text without end, the tip would cover the window. */
+/** Longer texts are cut, or else the tooltip could cover the window. */
 const MOST_LETTERS = 300;
 
-/** On one line, or on the last one of several. */
+/** Whether a text that is limited to one or more lines is cut. */
 function isCut(element: Element): boolean {
   const { overflowX, textOverflow, webkitLineClamp } = getComputedStyle(element);
   if (overflowX === 'visible') return false;
@@ -16,8 +16,8 @@ function isCut(element: Element): boolean {
 }
 
 /**
- * Finds what has a tip under the pointer: a sign with a `data-tip`, or a cut text at most a few steps up. Of a text in parts whose
- * first one is cut, such as a `EllipsisFileName`, that is the whole.
+ * Returns the element whose tooltip is to be shown: one with `data-tip`, or a cut text up to three levels above the target. In a
+ * `data-cut-first` element, such as `EllipsisFileName`, only the first part is cut, but the tooltip shows all parts.
  */
 function findTip(target: Element | null): HTMLElement | undefined {
   const sign = target?.closest<HTMLElement>('[data-tip]');
@@ -31,8 +31,8 @@ function findTip(target: Element | null): HTMLElement | undefined {
 }
 
 /**
- * Shows the whole of any text that ends in "…" while the pointer rests on it, and the `data-tip` of signs that stand in
- * lists: hundreds of tooltips of their own would make these slow. Stands in the window once.
+ * Shows the whole text of anything that ends in "…", and the `data-tip` of icons in lists. Rendered only once for the window,
+ * because hundreds of separate tooltips would make lists slow.
  */
 export function EllipsisTip() {
   const [element, setElement] = useState<HTMLElement>();

@@ -1,6 +1,6 @@
 import { showDirectionMarks } from '../../../shared/text/showDirectionMarks';
 
-/** The name or path of a file as it is: nothing in it can hide its ending or turn the text around it. */
+/** A file name or path. Direction marks are made visible, so that they cannot hide the extension or reverse other text. */
 export const FileName = ({ name }: { readonly name: string }) => (
   <bdi dir="ltr">{showDirectionMarks(name)}</bdi>
 );

@@ -2,23 +2,24 @@ import Tooltip, { type TooltipProps } from '@mui/material/Tooltip';
 import { type SyntheticEvent, useEffect, useRef, useState } from 'react';
 import { TOOLTIP_DELAY_MS } from './AppTooltip';
 
-/** Long enough to get from the chip into its card. */
+/** Time to move the pointer from the chip into the card. */
 const LEAVE_MS = 200;
 
-/** The program has led the focus here, as after a choice in this place. */
-const cameByItself = ({ nativeEvent }: SyntheticEvent): boolean =>
+/** Without a `relatedTarget`, the program moved the focus here, for instance after the user chose something. */
+const isFocusedByProgram = ({ nativeEvent }: SyntheticEvent): boolean =>
   nativeEvent instanceof FocusEvent && !nativeEvent.relatedTarget;
 
 /**
- * A card of facts and buttons, on white as everything that is read. It stays while the pointer or the focus is on it, and
- * goes once one of its buttons is used. The next Tab leads from the chip into the card.
+ * A white card with facts and buttons about a chip. It stays open while the pointer or the focus is on it, until one of its
+ * buttons is clicked. Tab moves the focus from the chip into the card.
  */
 export function LightTooltip({ title, ...props }: Omit<TooltipProps, 'slotProps'>) {
   const [isOpen, setIsOpen] = useState(false);
-  // Back on a page whose card was used, the tooltip would take the card for what it belongs to, and lie in a corner.
+  // The anchor must be explicit: when the user returns to a tab where the card was used, the tooltip would take the card for its
+  // anchor and open in a corner of the window.
   const [chip, setChip] = useState<Element | null>(null);
   const isPointedAt = useRef(false);
-  // Another tab is shown: whoever comes back does not point at the chip any more, and nothing else would close its card.
+  // When another tab is shown, React runs this cleanup. No other event would close the card.
   useEffect(() => () => setIsOpen(false), []);
   const closeWhenUsed = ({ target }: React.MouseEvent): void => {
     if (target instanceof Element && target.closest('button')) setIsOpen(false);
@@ -34,12 +35,14 @@ export function LightTooltip({ title, ...props }: Omit<TooltipProps, 'slotProps'
       onPointerMove={({ target, nativeEvent: { movementX, movementY } }) => {
         if (isPointedAt.current || (movementX === 0 && movementY === 0)) return;
         isPointedAt.current = true;
-        // The chip may have come up under the pointer some time ago, and then no other event tells that the user points at it now.
+        // If the chip appeared under a resting pointer, `onOpen` ignored its `mouseover`, so it is repeated here.
         target.dispatchEvent(new MouseEvent('mouseover', { bubbles: true }));
       }}
       onPointerLeave={() => (isPointedAt.current = false)}
-      // One that opens although nobody points at it would cover the next line: what was just chosen comes up where the pointer rests.
-      onOpen={(event) => setIsOpen(event.type === 'mouseover' ? isPointedAt.current : !cameByItself(event))}
+      // A new chip may appear under the resting pointer. Its card must not open then, because it would cover the next line.
+      onOpen={(event) =>
+        setIsOpen(event.type === 'mouseover' ? isPointedAt.current : !isFocusedByProgram(event))
+      }
       onClose={() => setIsOpen(false)}
       title={<div onClick={closeWhenUsed}>{title}</div>}
       slotProps={{

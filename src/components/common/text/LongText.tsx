@@ -1,7 +1,7 @@
 import { styled } from '@mui/material/styles';
 import { showDirectionMarks } from '../../../shared/text/showDirectionMarks';
 
-/** About 40 lines in a side panel. */
+/** Up to 2000 characters, which are about 40 lines in a side panel. */
 const BLOCK = /.{1,2000}(?:\s|$)|.{1,2000}/gsu;
 const LETTERS_IN_LINE = 45;
 const LINE_PX = 20;
@@ -9,8 +9,8 @@ const LINE_PX = 20;
 const Block = styled('p')({ margin: 0, whiteSpace: 'pre-line', contentVisibility: 'auto' });
 
 /**
- * A paragraph of any length. It is laid out block by block, as each comes into view: a megabyte at once would stop the
- * window for a minute.
+ * A paragraph of any length. It is divided into blocks that the browser lays out only when they come into view, because a
+ * megabyte of text at once would freeze the window for a minute.
  */
 export const LongText = ({ text }: { readonly text: string }) => (
   <div>

@@ -21,13 +21,13 @@ import { BOOK_ICONS } from './bookIcons';
 import { DeleteAddressBookDialog } from './DeleteAddressBookDialog';
 
 interface AddressBookListProps {
-  /** Closes the panel around. */
+  /** Closes the panel that contains this list. */
   readonly close: () => void;
-  /** Shows what is set for a book on a server. */
+  /** Shows the settings of an address book on a server. */
   readonly view: (book: NamedBook) => void;
 }
 
-/** All address books to choose from, and the ways to new ones. */
+/** Lists all address books to choose from, with buttons to add others. */
 export function AddressBookList({ close, view }: AddressBookListProps) {
   const dispatch = useAppDispatch();
   const books = useAppSelector(selectAddressBooks);
@@ -47,7 +47,7 @@ export function AddressBookList({ close, view }: AddressBookListProps) {
       save,
       { text: 'Удалить', action: () => setDoomed(book) },
     ];
-    // The built-in book stays as it is.
+    // The built-in address book cannot be edited or deleted.
     return <MoreActionsMenu list={book.id === 0 ? [save] : list} />;
   };
 

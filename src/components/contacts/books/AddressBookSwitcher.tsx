@@ -12,14 +12,14 @@ import { BOOK_ICONS } from './bookIcons';
 import { DeleteAddressBookDialog } from './DeleteAddressBookDialog';
 import { RemoteBookView } from './RemoteBookView';
 
-/** Which address book is on the screen, and a panel with all of them. */
+/** Shows the name of the current address book. A click opens a panel to choose another. */
 export function AddressBookSwitcher() {
   const dispatch = useAppDispatch();
   const name = useAppSelector(selectBookName);
   const { type } = useAppSelector(({ contacts }) => contacts.choosedAdressBook);
   const isRefreshing = useAppSelector(({ contacts }) => contacts.refreshing.length > 0);
   const [isOpen, setIsOpen] = useState(false);
-  /** The book on a server whose settings stand in the place of the list. */
+  /** The server's address book whose settings the panel shows instead of the list. */
   const [viewed, setViewed] = useState<NamedBook>();
   const [doomed, setDoomed] = useState<NamedBook>();
 

@@ -10,10 +10,10 @@ import { useTabRoute } from '../../shell/tabPlace';
 import { GroupChoice } from './GroupChoice';
 
 interface BookGroupDialogProps {
-  /** What is to be created or changed; the dialog is open while there is something. */
+  /** The address book or group to create or edit. The dialog is open while this is defined. */
   readonly task: BookTask | undefined;
   readonly close: () => void;
-  /** Hears in which address book or group a group lies by now. */
+  /** Called after a group is saved, with the id of the address book or group that contains it. */
   readonly onGroup?: (parentId: number) => void;
 }
 
@@ -22,7 +22,7 @@ const TITLES = {
   group: { isNew: 'Новая группа', isEdited: 'Редактирование группы' },
 } as const;
 
-/** Names an address book or a group; a group can be put into another one, too. */
+/** Creates or edits an address book or group. A group can also be moved into another one. */
 export function BookGroupDialog({ task, close, onGroup }: BookGroupDialogProps) {
   const shown = useLast(task);
   const form = useId();

@@ -43,7 +43,7 @@ const SECTIONS: BookSections<Name> = {
   ],
 };
 
-/** An account of a contacts server: a new one, or one that is stored. */
+/** Settings of a new or existing CardDAV account. */
 export function CardDavBookForm() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();

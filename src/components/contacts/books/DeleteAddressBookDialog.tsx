@@ -6,10 +6,10 @@ import { ConfirmDialog } from '../../common/dialogs/ConfirmDialog';
 import { useLast } from '../../common/dialogs/useLast';
 
 interface DeleteAddressBookDialogProps {
-  /** The dialog is open while there is one. */
+  /** The address book to delete. The dialog is open while this is defined. */
   readonly book: NamedBook | undefined;
   readonly close: () => void;
-  /** The book is about to go. */
+  /** Called when the user confirms, before the address book is deleted. */
   readonly onDelete?: () => void;
 }
 

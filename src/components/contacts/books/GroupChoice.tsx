@@ -8,9 +8,9 @@ import { FieldFrame } from '../../common/fields/FieldFrame';
 
 interface GroupChoiceProps {
   readonly label: string;
-  /** An address book or a group in it. */
+  /** Id of an address book, or of a group in it. */
   readonly value: number;
-  /** This group and all inside it are not offered: a group cannot lie in itself. */
+  /** Id of a group to leave out with all its subgroups, because a group cannot contain itself. */
   readonly without?: number;
   readonly onChange: (id: number) => void;
 }
@@ -36,7 +36,7 @@ const groupsIn = (
       ...groupsIn(group.id, groups, without, level + 1),
     ]);
 
-/** The address book that the value lies in, and its groups as a tree. */
+/** Lets the user choose the address book that contains `value`, or one of its groups, shown as a tree. */
 export function GroupChoice({ label, value, without, onChange }: GroupChoiceProps) {
   const id = useId();
   const { localAddressBooks, nestedGroups } = useAppSelector(({ contacts }) => contacts);

@@ -65,7 +65,7 @@ const SECTIONS: BookSections<Name> = {
 
 const NEW = { waitingTime: '60', resultsCount: '100', catalogAutoUpdate: '0' };
 
-/** Access to a directory: a new one, or one that is stored. */
+/** Settings of a new or existing LDAP directory. */
 export function LdapAddressBookEditor() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();

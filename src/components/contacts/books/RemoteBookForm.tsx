@@ -23,24 +23,24 @@ const Unit = styled(InputAdornment)(({ theme: { typography } }) => ({
   '& p': typography.body2,
 }));
 
-/** A form keeps texts alone; a tick is "1" or "0". */
+/** All values are strings; a checkbox is "1" or "0". */
 export type BookValues<Name extends string> = Readonly<Record<Name, string>>;
 
 export interface BookField<Name extends string> {
   readonly name: Name;
   readonly label: string;
-  /** A text when left out, or a list to choose from. */
+  /** By default, a text field, or a select if there are `choices`. */
   readonly kind?: 'password' | 'tick' | 'radio';
-  /** Of these one is chosen. */
+  /** Labels of the options, by value. */
   readonly choices?: Readonly<Record<string, string>>;
   readonly placeholder?: string;
   readonly hint?: string;
-  /** Stands behind the value. */
+  /** Unit shown after the value. */
   readonly unit?: string;
-  /** In proportion to the others in its line; 300 when left out. */
+  /** Relative to the other fields of the line; 300 by default. */
   readonly width?: number;
   readonly isShown?: (values: BookValues<Name>) => boolean;
-  /** What is wrong with the value. */
+  /** Returns the error text for an invalid value. */
   readonly errorOf?: (value: string) => string | undefined;
 }
 
@@ -50,11 +50,11 @@ export type BookSections<Name extends string> = Readonly<Record<string, readonly
 interface RemoteBookFormProps<Name extends string> {
   readonly sections: BookSections<Name>;
   readonly begun: BookValues<Name>;
-  /** False when nothing was stored: then the form stays. */
+  /** Resolves to false if saving has failed; the form then stays open. */
   readonly save: (values: BookValues<Name>) => Promise<boolean>;
 }
 
-/** Access to an address book on a server: a directory, or an account of a contacts server. */
+/** Settings form for an address book on a server (LDAP or CardDAV). */
 export function RemoteBookForm<Name extends string>({
   sections,
   begun: given,
@@ -81,7 +81,7 @@ export function RemoteBookForm<Name extends string>({
   function check(): BookValues<Name> | undefined {
     setChecked(new Set(shown.map(({ name }) => name)));
     if (shown.some(errorOf)) return undefined;
-    // Blanks around a password belong to it.
+    // Do not trim passwords: spaces are part of them.
     const passwords = new Set(shown.flatMap(({ name, kind }) => (kind === 'password' ? name : [])));
     const trimmed = Object.entries<string>(values).map(([name, value]) => [
       name,
@@ -114,7 +114,7 @@ export function RemoteBookForm<Name extends string>({
       );
     if (choices)
       return (
-        // As high as a field with room for its error.
+        // The margin makes up for the space that text fields reserve for an error.
         <div key={name} style={{ ...place, marginBottom: 20 }}>
           <ChoiceField {...{ label, hint, value, choices, onChange }} />
         </div>

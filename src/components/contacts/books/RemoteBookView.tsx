@@ -9,7 +9,7 @@ import { CATALOG_UPDATES, SYNC_ORDERS, syncPeriodLabel } from './syncTexts';
 
 const LABEL_WIDTH = 140;
 
-/** What is set for an address book on a server; its password is not shown. */
+/** Shows the settings of an address book on a server, without the password. */
 export function RemoteBookView({ book }: { readonly book: AddressBook }) {
   const { ldapAdressBooks, cardDavAdressBooks } = useAppSelector(({ contacts }) => contacts);
   const isSame = ({ id }: { readonly id: number }): boolean => id === book.id;

@@ -19,7 +19,7 @@ import { useLast } from '../../common/dialogs/useLast';
 import { useSavedForm } from '../../common/fields/useSavedForm';
 import { GroupChoice } from './GroupChoice';
 
-/** Brings a file of contacts into a local address book, which can be made on the way. */
+/** Imports a vCard file into a local address book, which can also be created here. */
 export function VCardImportDialog() {
   const dispatch = useAppDispatch();
   const file = useAppSelector(({ contacts }) => contacts.importedFile);
@@ -57,7 +57,7 @@ interface ImportFormProps {
   readonly file: VCardFile;
   readonly id: string;
   readonly close: () => void;
-  /** The second page: an address book of its own for the contacts. */
+  /** Whether the second page is shown, which creates an address book for the contacts. */
   readonly isNewBook: boolean;
   readonly setIsNewBook: (isNewBook: boolean) => void;
 }

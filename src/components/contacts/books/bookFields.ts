@@ -1,4 +1,4 @@
-/** What is wrong with a text of a form. */
+/** Returns the error text, or undefined if the text is valid. */
 type Check = (text: string) => string | undefined;
 
 export const required =
@@ -8,13 +8,13 @@ export const required =
     return text.length > most ? `Максимальная длина – ${most} символов` : undefined;
   };
 
-/** Whole numbers between the two; nothing is one as well. */
+/** Accepts whole numbers from `least` to `most`, and an empty text. */
 export const wholeNumber =
   (least: number, most: number, wrong: string): Check =>
   (text) =>
     text === '' || (/^\d+$/.test(text) && Number(text) >= least && Number(text) <= most) ? undefined : wrong;
 
-/** What both kinds of address books on servers have. */
+/** Fields that both LDAP and CardDAV forms have. */
 export const NAME_FIELD = {
   name: 'name',
   label: 'Название',

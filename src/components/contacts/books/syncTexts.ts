@@ -1,7 +1,7 @@
 import { SyncOrder } from '../../../constants/addressBooks';
 import { ONE_DAY, ONE_HOUR } from '../../../constants/time';
 
-/** By the minutes between two updates of a directory. */
+/** Labels for the update intervals of a directory. The keys are minutes. */
 export const CATALOG_UPDATES: Readonly<Record<string, string>> = {
   0: 'Никогда',
   30: 'Раз в 30 минут',
@@ -15,7 +15,7 @@ export const SYNC_ORDERS: Readonly<Record<string, string>> = {
   [SyncOrder.upLoad]: 'С устройства на сервис',
 };
 
-/** By the milliseconds between two updates of an account. */
+/** Labels for the update intervals of a CardDAV account. The keys are milliseconds. */
 export const SYNC_PERIODS: Readonly<Record<string, string>> = {
   0: 'Никогда',
   300000: 'Раз в 5 минут',
@@ -31,7 +31,7 @@ const UNITS = [
   [1000, 'секунд'],
 ] as const;
 
-/** Also for a period that no form offers. */
+/** Also handles periods that are not in `SYNC_PERIODS`. */
 export function syncPeriodLabel(period: number | null): string {
   const known = SYNC_PERIODS[period || 0];
   if (known) return known;

@@ -9,12 +9,12 @@ import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { useCloseTab } from '../../shell/useCloseTab';
 import { DuplicatesBox, heightOfBox } from './DuplicatesBox';
 
-/** Local contacts that share an e-mail address, to be joined into one. */
+/** Lists local contacts with the same e-mail address, so that the user can merge them. */
 export function DuplicateContactsScreen() {
   const dispatch = useAppDispatch();
   const duplicates = useAppSelector(selectDuplicates);
   const isMerging = useAppSelector(({ contacts }) => contacts.mergeRun !== undefined);
-  /** By their addresses. */
+  /** E-mail addresses of the expanded groups. */
   const [open, setOpen] = useState<ReadonlySet<string>>(new Set());
   const left = duplicates.filter(({ mergedId }) => !mergedId).length;
 

@@ -19,7 +19,7 @@ const { formRow, tableRow } = theme.look.size;
 const LINKS = 20;
 const GAP = 16;
 
-/** As high as the box is drawn, so that a long list need not draw it to know. */
+/** Returns the height of a box in pixels, so that a long list can place boxes without rendering them. */
 export const heightOfBox = ({ contacts, mergedId }: Duplicates, isOpen: boolean): number => {
   const lines = isOpen ? (mergedId ? 1 : contacts.length) : 0;
   return 2 + formRow + lines * (tableRow + 1) + 8 + LINKS + GAP;
@@ -64,7 +64,7 @@ interface DuplicatesBoxProps {
   readonly toggle: () => void;
 }
 
-/** Contacts that share an address. Those that have been joined lead to what they have become. */
+/** Contacts with the same e-mail address. After merging, the box links to the merged contact. */
 export function DuplicatesBox({ group, isOpen, toggle }: DuplicatesBoxProps) {
   const dispatch = useAppDispatch();
   const id = useId();

@@ -36,7 +36,7 @@ import {
 } from './contactForm';
 import { DraftCertificates } from './DraftCertificates';
 
-/** The two pages. */
+/** Indexes of the two pages. */
 const DATA = 0;
 const CERTIFICATES = 1;
 
@@ -54,11 +54,11 @@ const Page = styled('div')(({ theme: { look, palette } }) => ({
   },
 }));
 
-/** A person's data and certificates: of a new contact, or of one that is stored. */
+/** Form for the data and certificates of a new or existing contact. */
 export function ContactEditorScreen() {
   const key = useTabKey();
   const isOpen = useAppSelector(({ contacts }) => contacts.drafts[key] !== undefined);
-  // A closed tab is drawn for a moment longer.
+  // A closed tab may be rendered once more after its draft is deleted.
   return isOpen && <ContactEditor />;
 }
 
@@ -77,11 +77,11 @@ function ContactEditor() {
   const [errors, setErrors] = useState<FormErrors>({});
   const [given, setGiven] = useState({ certificates, groupId });
   if (source !== contact) {
-    // Somebody has changed the contact elsewhere.
+    // The contact was changed elsewhere, for instance by a sync: merge the changes into the form.
     const now = formOf(contact);
     const joined = joinForms(values, begun, now);
     setSource(contact);
-    // Certificates that were chosen here are still to be saved.
+    // If the stored certificates are now the ones chosen here, there is no change left to save.
     if (isAlike(certificates, contact.certificates ?? [])) setGiven({ ...given, certificates });
     setBegun(now);
     setValues(joined.values);
@@ -155,7 +155,7 @@ function ContactEditor() {
           {
             text: 'В группу',
             icon: <FolderInput size={18} />,
-            // Accounts have no groups.
+            // CardDAV accounts have no groups.
             disabled: isInAccount || isSaving,
             action: () => setIsMoving(true),
           },
@@ -192,7 +192,7 @@ function ContactEditor() {
         close={() => setIsMoving(false)}
         chosenGroup={groupId}
         choose={(chosen) => {
-          // A click on the chosen group takes the contact out of it.
+          // A click on the current group removes the contact from it.
           const next = chosen === groupId ? 0 : chosen;
           dispatch(contactsActions.changeContactDraft({ index: key, groupId: next }));
           setIsMoving(false);

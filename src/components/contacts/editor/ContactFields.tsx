@@ -22,7 +22,7 @@ const Entry = styled('div')({
   alignItems: 'flex-start',
   gap: 4,
   width: '100%',
-  // Beside the field, which has a caption above it.
+  // Aligns the button with the field, which has a label above it.
   '& > .button': { marginTop: 23 },
 });
 
@@ -57,7 +57,7 @@ interface ContactFieldsProps {
   readonly values: ContactForm;
   readonly errors: FormErrors;
   readonly change: (changes: Partial<ContactForm>) => void;
-  /** Whoever makes a new contact types at once. */
+  /** In a new contact, the first field gets the focus. */
   readonly isNew: boolean;
 }
 
@@ -100,7 +100,8 @@ export function ContactFields({ values, errors, change, isNew }: ContactFieldsPr
               title="Добавить"
               name={`${label}: добавить`}
               icon={<CirclePlus />}
-              // With Tab the focus comes here just when the field is found to be wrong: it must not vanish under it.
+              // Not disabled if the value is invalid: on Tab, this is found out just when the button gets the focus, which it
+              // would lose.
               disabled={last === '' || last === EMPTY_PHONE}
               clickAction={addNext}
             />
@@ -123,7 +124,7 @@ export function ContactFields({ values, errors, change, isNew }: ContactFieldsPr
   return (
     <>
       <FormSection title="Личная информация">
-        {/* The sentence below one of them tells of all three, and may stand below all. */}
+        {/* The error text below one name field is about all three, so it may extend below the others. */}
         <FieldRow sx={{ '& .MuiFormHelperText-root': { whiteSpace: 'nowrap' } }}>{texts('person')}</FieldRow>
       </FormSection>
       <FormSection title="Рабочие данные">

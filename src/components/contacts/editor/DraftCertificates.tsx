@@ -5,7 +5,7 @@ import { ContactCertificateCard } from '../../certificateViews/ContactCertificat
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { useTabKey, useTabRoute } from '../../shell/tabPlace';
 
-/** The certificates that the contact of this tab will carry. */
+/** The certificates of the contact that is edited in this tab. */
 export function DraftCertificates() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();

@@ -4,7 +4,7 @@ import { InputField } from '../../common/fields/InputField';
 import { theme } from '../../theme/theme';
 import { endOfDigits, readPhone, typeInMask } from './maskPhone';
 
-/** Numbers get the form "+7 (912) 345-67-89" while they are typed. One that came in another form keeps it. */
+/** Formats a number as "+7 (912) 345-67-89" while the user types. A stored number in another format keeps it. */
 export function PhoneMaskInput({ value, onChange, ...props }: ComponentProps<typeof InputField>) {
   const input = useRef<HTMLInputElement>(null);
   const caret = useRef<number>(undefined);
@@ -18,7 +18,7 @@ export function PhoneMaskInput({ value, onChange, ...props }: ComponentProps<typ
     const typed = typeInMask({ text, caret: input.current!.selectionStart ?? text.length }, value);
     caret.current = typed.caret;
     onChange(typed.text);
-    // The mask may be what it was, yet the field holds a sign more.
+    // If the value is unchanged, React does not update the input, which still contains the rejected character.
     if (typed.text === value) input.current!.value = value;
   }
 
@@ -30,7 +30,7 @@ export function PhoneMaskInput({ value, onChange, ...props }: ComponentProps<typ
     onChange(readPhone(event.clipboardData.getData('text')) || EMPTY_PHONE);
   }
 
-  /** A click behind the digits means the next one. */
+  /** A click behind the last digit moves the caret to the place of the next one. */
   function keepInDigits(): void {
     const { selectionStart, selectionEnd } = input.current!;
     const end = endOfDigits(value);

@@ -50,7 +50,7 @@ it('never refuses what came from elsewhere and was not touched', () => {
   expect(contactOf(form)).toMatchObject({
     email: 'анна+1@пример.рф',
     mobileNumber: [{ value: '+375 29 123-45-67' }],
-    // Emptied fields are stored as such.
+    // Emptied fields are included in the stored record.
     title: '',
     birthday: null,
   });
@@ -81,7 +81,7 @@ it('joins what is typed with what somebody has changed elsewhere, and tells wher
   });
   const typed = {
     ...{ ...begun, title: 'Директор', note: 'моя', birthday: new Date(1990, 4, 1).getTime() },
-    // Changed, removed and added.
+    // The first number is changed, the second removed, and another one added.
     mobileNumber: ['11', '3', '5'],
   };
   const now = formOf({
@@ -112,7 +112,7 @@ it('puts digits into the form of a number as they are typed, and takes them out 
   for (const digit of '9123456789') press(digit);
   expect(typed.text).toBe('+7 (912) 345-67-89');
   for (let count = 7; count > 0; count--) press('Backspace');
-  // The caret has passed a bracket and a blank.
+  // The caret has skipped a bracket and a space.
   expect(typed).toEqual({ text: '+7 (912) ___-__-__', caret: 9 });
   press('Backspace');
   expect(typed.text).toBe('+7 (91_) ___-__-__');

@@ -6,8 +6,7 @@ import { getObjectKeys } from '../../../shared/objects';
 import type { LocalContact } from '../../../types/contacts';
 import { isWholePhone } from './maskPhone';
 
-/** What the form keeps in another way, or the user does not type. */
-type Apart =
+type NonTextField =
   | ListField
   | 'id'
   | 'UID'
@@ -35,23 +34,23 @@ const TEXTS = getObjectKeys({
   address: true,
   postIndex: true,
   note: true,
-} satisfies Record<Exclude<keyof LocalContact, Apart>, true>);
+} satisfies Record<Exclude<keyof LocalContact, NonTextField>, true>);
 export type TextField = (typeof TEXTS)[number];
 export type ListField = 'mobileNumber' | 'emailArr';
 
 export type ContactForm = Readonly<Record<TextField, string>> &
   Readonly<Record<ListField, readonly string[]>> & {
-    /** The first millisecond of the day; NaN while what is typed is no day. */
+    /** Start of the day in milliseconds; NaN while the typed date is invalid. */
     readonly birthday?: number;
   };
 
-/** What is wrong, by field; in a list by field and place: "emailArr.1". */
+/** Error texts by field. In lists, the key includes the index: "emailArr.1". */
 export type FormErrors = Readonly<Record<string, string>>;
 
 const valuesOf = (list: LocalContact['emailArr']): readonly string[] =>
   (list ?? []).flatMap(({ value }) => value || []);
 
-/** What the form begins with. Lists end in a field for one more. */
+/** Returns the initial values of the form. Lists end with an empty entry, where the user can add another value. */
 export function formOf(contact: Partial<LocalContact>): ContactForm {
   const { emailArr, mobileNumber, email, cityNumber, birthday } = contact;
   const texts = Object.fromEntries(TEXTS.map((field) => [field, contact[field] ?? '']));
@@ -66,7 +65,6 @@ export function formOf(contact: Partial<LocalContact>): ContactForm {
   };
 }
 
-/** Without blanks around the texts. */
 export function trimmed(form: ContactForm): ContactForm {
   const texts = Object.fromEntries(TEXTS.map((field) => [field, form[field].trim()]));
   return {
@@ -77,7 +75,10 @@ export function trimmed(form: ContactForm): ContactForm {
   };
 }
 
-/** The record that is stored. Emptied fields are named, too: what a record leaves out stays as it was. */
+/**
+ * Converts the form to a record for the database. Empty fields are included, because omitted fields would keep their old
+ * values.
+ */
 export function contactOf(form: ContactForm): Partial<LocalContact> {
   const { birthday, ...texts } = form;
   const emailArr = form.emailArr.filter(Boolean).map((value) => ({ value }));
@@ -95,8 +96,8 @@ export function contactOf(form: ContactForm): Partial<LocalContact> {
 }
 
 /**
- * What the form changes of a stored contact. Fields that nobody has touched may have been changed elsewhere since the form
- * was opened, on a phone for instance: they stay as they are now.
+ * Returns only the fields that the user has changed. Other fields may have been changed elsewhere since the form was opened,
+ * for instance on a phone, and must not be overwritten.
  */
 export function changesOf(form: ContactForm, begun: ContactForm): Partial<LocalContact> {
   const before = contactOf(trimmed(begun));
@@ -105,7 +106,7 @@ export function changesOf(form: ContactForm, begun: ContactForm): Partial<LocalC
   const now = contactOf(form);
   return Object.fromEntries(
     Object.entries(now).filter(([field, value]) =>
-      // The first address is kept beside the list of all.
+      // `email` repeats the first address of `emailArr`, so it is stored whenever the list changes.
       field === 'email' ? isTouched('emailArr', now.emailArr) : isTouched(field as keyof LocalContact, value),
     ),
   );
@@ -120,9 +121,12 @@ const textOf = (value: ContactForm[keyof ContactForm]): string => {
   return texts.filter((text) => text && text !== EMPTY_PHONE).join(', ');
 };
 
-/** A list as it was typed, with what others have added since `begun`, and without what they have removed. */
+/**
+ * Merges a list: takes the typed entries, adds those that others have added since `begun`, and drops those that others have
+ * removed.
+ */
 function joinLists(typed: readonly string[], begun: readonly string[], now: readonly string[]): string[] {
-  // Without the field for one more, which nobody has added or removed.
+  // Leave out the empty last entry of the form.
   const known = begun.slice(0, -1);
   return [
     ...typed.filter((text) => now.includes(text) || !known.includes(text)),
@@ -131,8 +135,8 @@ function joinLists(typed: readonly string[], begun: readonly string[], now: read
 }
 
 /**
- * The form of a contact that was changed elsewhere since the form was `begun`: the contact as it is `now`, with what was typed
- * here. Where both have changed a text, `notes` tell what the other one has written; of lists, both changes are kept.
+ * Merges what the user has `typed` into a contact that was changed elsewhere since the form was opened (`begun`). If both
+ * changed a text, the typed one wins, and `notes` shows the other. Lists keep both changes.
  */
 export function joinForms(
   typed: ContactForm,
@@ -174,7 +178,7 @@ const LONGEST: Readonly<Partial<Record<TextField | ListField, readonly [number, 
   note: longest(1024),
 };
 
-/** Whatever letters can be sent to, without a name. */
+/** Accepts any address that letters can be sent to, but no display name. */
 const isEmail = (text: string): boolean => !text.includes('<') && isRecipient(text);
 
 function errorOf(field: TextField | ListField, text: string): string | undefined {
@@ -194,7 +198,7 @@ function errorOf(field: TextField | ListField, text: string): string | undefined
   }
 }
 
-/** `begun` is the form as it was opened: whatever came from elsewhere and was not touched is never refused. */
+/** Values that the user has not changed since the form was opened (`begun`) are always accepted, even if they are invalid. */
 export function formErrors(form: ContactForm, begun: ContactForm): FormErrors {
   const errors: Record<string, string> = {};
   const check = (key: string, field: TextField | ListField, text: string, known: readonly string[]): void => {
@@ -211,13 +215,13 @@ export function formErrors(form: ContactForm, begun: ContactForm): FormErrors {
 const NAMES = ['surname', 'name', 'middleName'] as const;
 const isName = (field: string): boolean => (NAMES as readonly string[]).includes(field);
 
-/** A contact without any name could not be found again. */
+/** Requires at least one name, or else the contact could not be found again. */
 export const nameErrors = (form: ContactForm): FormErrors =>
   NAMES.some((field) => form[field].trim())
     ? {}
     : { surname: 'Заполните поле Имя, Отчество или Фамилия ', name: '', middleName: '' };
 
-/** What is still shown once fields have been changed; one name is enough for all three. */
+/** Returns the errors that are still valid after fields were changed. One name is enough to clear the errors of all three. */
 export const errorsBeside = (errors: FormErrors, changed: readonly string[]): FormErrors =>
   Object.fromEntries(
     Object.entries(errors).filter(([key]) => {

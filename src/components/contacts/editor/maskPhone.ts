@@ -1,8 +1,8 @@
 import { EMPTY_PHONE } from '../../../constants/addressBooks';
 
 /**
- * A number of this country with all its digits, or another one. Those that came from a phone or a server are corrected in the form
- * that they have. A further number of an office stands among the others, with its extension.
+ * A complete phone number: "+7" and ten digits, or a number of another country. Numbers from a phone or server may have any
+ * separators, and office numbers may end with an extension such as "вн. 12".
  */
 const WHOLE = /^(?:\+7(?:[\s().-]*\d){10}|(?!\+7)\+?\(?\d(?:[\s().-]*\d){4,14})(?: (?:вн|доб)\. ?\d+)?$/;
 const MASKED = /^\+7 \([\d_]{3}\) [\d_]{3}-[\d_]{2}-[\d_]{2}$/;
@@ -17,18 +17,18 @@ function fill(digits: string): string {
   return EMPTY_PHONE.replace(/_/g, () => digits[next++] ?? '_');
 }
 
-/** Behind this many digits of the mask, the 7 at its beginning not counted. */
+/** Returns the caret position for typing after `count` digits, not including the leading 7. */
 function placeBehind(count: number): number {
   let place = EMPTY_PHONE.indexOf('_') - 1;
   for (let left = count; left >= 0; left--) place = EMPTY_PHONE.indexOf('_', place + 1);
   return place === -1 ? EMPTY_PHONE.length : place;
 }
 
-/** Where typing goes on: behind the last digit that is there. */
+/** Returns the caret position after the last typed digit. */
 export const endOfDigits = (text: string): number =>
   MASKED.test(text) ? placeBehind(digitsOf(text).length - 1) : text.length;
 
-/** A number that is put in as a whole. One of another country stays as it is written. */
+/** Formats a pasted number. Numbers of other countries stay as they are. */
 export function readPhone(text: string): string {
   const digits = digitsOf(text);
   if (digits.length === LENGTH && !text.trim().startsWith('+')) return fill(digits);
@@ -40,17 +40,17 @@ interface Typed {
   readonly caret: number;
 }
 
-/** What the field holds, and where the caret stands, after something was typed or deleted in it. */
+/** Returns text and caret of the field after the user has typed or deleted something. `before` is the previous text. */
 export function typeInMask({ text, caret }: Typed, before: string): Typed {
   if (text === '') return { text: EMPTY_PHONE, caret: placeBehind(0) };
   if (!MASKED.test(before)) return { text, caret };
-  // Typed over a whole number, the mask's own 7 is gone.
+  // If the user has typed over the whole number, the leading 7 of the mask is missing.
   const own = text.startsWith('+7') ? 1 : 0;
   let digits = digitsOf(text).slice(own);
   let count = Math.max(0, digitsOf(text.slice(0, caret)).length - own);
   const isDeletion = text.length < before.length && own === 1;
   if (isDeletion && digits === digitsOf(before).slice(1) && count > 0) {
-    // A bracket or dash was deleted: the digit before it is meant.
+    // Only a bracket or dash was deleted, so delete the digit before it.
     digits = digits.slice(0, count - 1) + digits.slice(count);
     count--;
   }

@@ -39,7 +39,7 @@ const Title = styled('h2')(({ theme: { typography } }) => ({
   margin: '16px 16px 4px',
 }));
 
-/** Which columns the table shows, and in which order. */
+/** Lets the user choose the columns of the table and their order. */
 export function ContactColumnChooser() {
   const dispatch = useAppDispatch();
   const columns = useAppSelector(({ contacts }) => contacts.columnsSettings);

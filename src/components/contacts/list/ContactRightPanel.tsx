@@ -5,7 +5,7 @@ import { SidePanel } from '../../common/panels/SidePanel';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { ContactDetails } from '../ContactDetails';
 
-/** Tells about the selected contact, beside the list. */
+/** Shows the selected contact beside the list. */
 export function ContactRightPanel() {
   const dispatch = useAppDispatch();
   const contact = useAppSelector((state) => selectContact(state, state.contacts.selectedContactId));

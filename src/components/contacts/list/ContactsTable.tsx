@@ -21,7 +21,7 @@ const BY_NAME: SortParams = { sortBy: 'name', sortDirection: 'ASC' };
 const SCROLLBAR = theme.look.size.scrollbar;
 const BESIDE_PANEL = 'contacts:panel';
 
-/** Beside a panel the last columns make way, so that nobody has to scroll sideways. */
+/** Beside the panel, the last columns are hidden if they do not fit, so that the table never scrolls sideways. */
 export function ContactsTable({ isBesidePanel }: { readonly isBesidePanel: boolean }) {
   const dispatch = useAppDispatch();
   const { contacts, ids } = useAppSelector(selectSortedContacts);
@@ -32,7 +32,7 @@ export function ContactsTable({ isBesidePanel }: { readonly isBesidePanel: boole
   const room = width - SCROLLBAR;
   const measure = useCallback((element: HTMLElement | null) => {
     if (!element) return;
-    // A tab that is not shown has no width.
+    // The width of a hidden tab is 0: keep the last one.
     const tell = (): void => setWidth((before) => element.clientWidth || before);
     tell();
     const observer = new ResizeObserver(tell);
@@ -42,7 +42,7 @@ export function ContactsTable({ isBesidePanel }: { readonly isBesidePanel: boole
   const all = useMemo(() => contactColumns(columnsSettings), [columnsSettings]);
   const count = isBesidePanel && room > 0 ? columnsInRoom(all, room) : all.length;
   const columns = useMemo(() => all.slice(0, count), [all, count]);
-  // Beside the panel the columns have widths of their own, as in every list.
+  // Column widths that the user sets beside the panel are stored separately.
   const panelWidths = useAppSelector(({ user }) => user.columnWidths[BESIDE_PANEL]);
   const stored = isBesidePanel ? (panelWidths ?? {}) : widthsOf(columnsSettings);
   const isTooWide = (widths: ColumnWidths): boolean =>

@@ -35,7 +35,7 @@ import { DeleteContactsDialog } from '../DeleteContactsDialog';
 import { MoveToGroupPanel } from '../MoveToGroupPanel';
 import { ContactColumnChooser } from './ContactColumnChooser';
 
-/** What can be done with the ticked contacts, or else with the selected one. */
+/** Actions for the ticked contacts, or for the selected one if none is ticked. */
 export function ContactsToolbar() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
@@ -44,7 +44,7 @@ export function ContactsToolbar() {
   const state = useAppSelector(({ contacts }) => contacts);
   const { checkedContactsIds, place, showRightPanel: isPanelShown } = state;
   const isBasket = place.kind === 'basket';
-  /** Those that were chosen when the panel opened. */
+  /** Ids of the contacts to move. The panel for choosing the group is open while this is defined. */
   const [moved, setMoved] = useState<readonly string[]>();
   const [doomed, setDoomed] = useState<readonly ContactEntry[]>();
 

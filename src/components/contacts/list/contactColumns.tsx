@@ -6,7 +6,7 @@ import { ListAvatar } from '../../common/icons/ListAvatar';
 import { RowName } from '../../common/table/RowName';
 import type { Column } from '../../common/table/column';
 
-/** The headings are shorter than what the columns are called where they are chosen. */
+/** Column headings of the table. The titles in `ContactColumnChooser` are longer. */
 const HEADINGS: Readonly<Record<ContactField, string>> = {
   name: 'Имя',
   email: 'Эл.почта',

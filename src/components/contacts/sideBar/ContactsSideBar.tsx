@@ -16,14 +16,14 @@ import { BOOK_ICONS } from '../books/bookIcons';
 import { DeleteGroupDialog } from './DeleteGroupDialog';
 import { GroupContextMenu } from './GroupContextMenu';
 
-/** Each unit after the one that holds it. */
+/** Sorts each unit of a directory after the unit that contains it. */
 const byPath = (a: { readonly path: string }, b: { readonly path: string }): number =>
   a.path.localeCompare(b.path, 'ru');
 
-/** Paths of a directory keep the slashes of its own names escaped. */
+/** In the paths of a directory, "/" separates the units, so slashes within a name are escaped. */
 const readable = (text: string): string => text.replaceAll('\\2F', '/');
 
-/** Chooses what the list shows, and leads to new contacts and groups. */
+/** Selects the group or folder that the list shows, and creates contacts and groups. */
 export function ContactsSideBar() {
   const dispatch = useAppDispatch();
   const { choosedAdressBook, localAddressBooks, nestedGroups, ldapFolders, place } = useAppSelector(
@@ -34,7 +34,7 @@ export function ContactsSideBar() {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const [task, setTask] = useState<BookTask>();
   const [doomed, setDoomed] = useState<NestedGroup>();
-  /** Groups that are not as they began: the address book open, all others closed. */
+  /** Groups that the user has expanded or collapsed. At first, only the address book is expanded. */
   const [toggled, setToggled] = useState<ReadonlySet<number>>(new Set());
 
   const BookIcon = BOOK_ICONS[choosedAdressBook.type];
@@ -47,7 +47,7 @@ export function ContactsSideBar() {
     if (!next.delete(id)) next.add(id);
     setToggled(next);
   };
-  /** A new group in a closed one would look as if it had not been made. */
+  /** Expands all parents of a new group, or else the user would not see it. */
   const openTo = (parentId: number): void =>
     setToggled((before) => {
       const open = new Set([parentId, ...pathAbove(parentId, nestedGroups)]);

@@ -5,7 +5,7 @@ import { ConfirmDialog } from '../../common/dialogs/ConfirmDialog';
 import { useLast } from '../../common/dialogs/useLast';
 
 interface DeleteGroupDialogProps {
-  /** The dialog is open while there is one. */
+  /** The group to delete. The dialog is open while this is defined. */
   readonly group: NestedGroup | undefined;
   readonly close: () => void;
 }

@@ -7,10 +7,10 @@ import { useAppDispatch } from '../../../store/state';
 import { MoreActionsMenu } from '../../common/actions/MoreActionsMenu';
 
 interface GroupContextMenuProps {
-  /** Of the address book or group. */
+  /** Id of the address book or group. */
   readonly id: number;
   readonly name: string;
-  /** Nothing for an address book, which is changed where it is chosen. */
+  /** Undefined for an address book, which is edited in `AddressBookList` instead. */
   readonly group?: NestedGroup;
   readonly begin: (task: BookTask) => void;
   readonly remove: (group: NestedGroup) => void;

@@ -8,13 +8,13 @@ import { ContactDetails } from '../ContactDetails';
 
 interface ContactDetailsPanelProps {
   readonly contact: ContactEntry;
-  /** To the panel below. */
+  /** Returns to the panel below. */
   readonly back: () => void;
-  /** Closes that, too. */
+  /** Closes both panels. */
   readonly close: () => void;
 }
 
-/** All about a contact, over the panel in which contacts are chosen. */
+/** Shows the details of a contact above the panel in which contacts are chosen. */
 export function ContactDetailsPanel({ contact, back, close }: ContactDetailsPanelProps) {
   const dispatch = useAppDispatch();
   const leaveFor = (tab: AppThunk): void => {

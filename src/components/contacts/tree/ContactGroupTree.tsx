@@ -39,24 +39,24 @@ const nameCell = (row: TreeRow) =>
 const NAME: Column<TreeRow> = { id: 'name', title: 'Имя', share: 1, cell: nameCell };
 
 interface ContactGroupTreeProps {
-  /** In their order; groups alone when left out. */
+  /** Shown in this order. If omitted, the tree shows only groups. */
   readonly contacts?: readonly ContactEntry[];
   readonly searchString?: string;
-  /** The group that is chosen, where one is. */
+  /** Id of the highlighted group. */
   readonly chosenGroup?: number;
-  /** A click on an address book or group; it opens and closes when left out. */
+  /** Called on a click on an address book or group. By default, a click expands or collapses it. */
   readonly onGroup?: (row: GroupRow) => void;
   readonly onContact?: (contact: ContactEntry) => void;
-  /** Gives rows boxes, which a click ticks. */
+  /** If set, rows have checkboxes. */
   readonly isTicked?: (contact: ContactEntry) => boolean;
-  /** Gives contacts a button that shows all about them. */
+  /** If set, each contact has a button that calls this to show its details. */
   readonly onDetails?: (contact: ContactEntry) => void;
   readonly empty?: ReactNode;
 }
 
 const NOBODY: readonly ContactEntry[] = [];
 
-/** The local address books with their groups and, where wanted, contacts: to choose some of them. */
+/** Tree of the local address books with their groups and, optionally, contacts. */
 export function ContactGroupTree({
   contacts = NOBODY,
   searchString,
@@ -68,7 +68,7 @@ export function ContactGroupTree({
   empty,
 }: ContactGroupTreeProps) {
   const { localAddressBooks, nestedGroups, groupByContact } = useAppSelector((state) => state.contacts);
-  /** Groups that are not as they began: address books open, all others closed. */
+  /** Rows that the user has expanded or collapsed. At first, address books are expanded and groups collapsed. */
   const [toggled, setToggled] = useState<ReadonlySet<number>>(new Set());
   const rows = useMemo(() => {
     const isOpen = (id: number): boolean => !nestedGroups[id] !== toggled.has(id);

@@ -9,7 +9,7 @@ import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { ContactDetailsPanel } from './ContactDetailsPanel';
 import { ContactGroupTree } from './ContactGroupTree';
 
-/** Contacts with all their certificates, alone or a whole group of them, for the panel that certificates are chosen in. */
+/** The contacts tab of the certificate picker. The user chooses contacts or whole groups, with all their certificates. */
 export function EncryptionCertificatePicker({ searchString, isChosen, toggle }: ContactChoiceProps) {
   const dispatch = useAppDispatch();
   const everybody = useAppSelector(selectRecipientCandidates);

@@ -31,7 +31,7 @@ const COLUMNS: readonly FieldColumn<DocumentFileEntry>[] = [
 
 const idOf = ({ id }: DocumentFileEntry): string => id;
 
-/** Puts documents of the archive into the tab that has opened it, and takes them out again, each at once. */
+/** Panel that adds documents from the Archive to a tab. Each tick adds or removes a document at once. */
 export function AddDocumentsPanel() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
@@ -40,7 +40,7 @@ export function AddDocumentsPanel() {
     ?.documentTargets?.[type ?? ''];
   const close = (): void =>
     void dispatch(documentsActions.changeSettingsDocumentsPanel({ showPanel: false }));
-  // The panel belongs to the tab that has opened it.
+  // Closes the panel when the user switches to another tab.
   useLayoutEffect(() => {
     dispatch(documentsActions.changeSettingsDocumentsPanel({ showPanel: false }));
   }, [dispatch, route]);
@@ -60,7 +60,7 @@ function ArchiveList({ target }: { readonly target: DocumentTarget }) {
   const sort = useAppSelector(({ user }) => user.sortParams[route]);
   const isLoading = useAppSelector(({ documents }) => documents.isDocumentsLoading);
 
-  // The Archive may have changed since its own screen was shown.
+  // The Archive may have changed since it was last read.
   useEffect(() => void dispatch(reloadLocalDocuments({ isUnasked: true })), [dispatch]);
 
   const heldPaths = new Set(held?.map(({ path }) => path));

@@ -52,7 +52,7 @@ const ATTACHMENTS: readonly FieldColumn<DocumentFileEntry>[] = [
   },
 ];
 
-/** The documents folder, or the attachments of all letters. Whatever is dropped here is copied into the folder. */
+/** List of the documents in the Archive, or of the attachments of all letters. Dropped files are copied to the Archive. */
 export function ArchiveDocumentList() {
   const dispatch = useAppDispatch();
   const shown = useAppSelector(selectArchiveDocuments);
@@ -64,10 +64,10 @@ export function ArchiveDocumentList() {
   const isLoading = useAppSelector(({ documents }) => documents.isDocumentsLoading);
   const ticked = useAppSelector(({ documents }) => documents.idsOfSelectedLocalDocuments);
   const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
-  // A search is read from its first hit.
+  // If a search hides the selected row, the first result is selected.
   const selected = useSelectedFile(shown.docs, () => shown.ids[0]);
 
-  // Other programs work in the same folder.
+  // Other programs may change the folder.
   useEffect(() => {
     const reload = () =>
       void dispatch(areAttachments ? reloadAttachedDocuments() : reloadLocalDocuments({ isUnasked: true }));

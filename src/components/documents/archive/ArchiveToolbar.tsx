@@ -20,11 +20,10 @@ import { DeleteDocumentsDialog } from './DeleteDocumentsDialog';
 
 interface ArchiveToolbarProps {
   readonly shown: ShownDocuments;
-  /** The current row. */
   readonly selected: DocumentFileEntry | undefined;
 }
 
-/** What can be done with the ticked documents, or else with the current one. */
+/** Buttons for the ticked documents or, if there are none, for the selected one. */
 export function ArchiveToolbar({ shown, selected }: ArchiveToolbarProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();

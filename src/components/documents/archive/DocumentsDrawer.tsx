@@ -12,7 +12,7 @@ import { AppIconButton } from '../../common/actions/AppIconButton';
 import { SideBarListItem } from '../../common/panels/SideBarListItem';
 import { useTabRoute } from '../../shell/tabPlace';
 
-/** Chooses the list, and opens tabs that work on what is ticked in it. */
+/** Switches between Archive and attachments, and opens tabs for the ticked documents. */
 export function DocumentsDrawer() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
@@ -58,12 +58,12 @@ export function DocumentsDrawer() {
   );
 }
 
-/** Asked whenever the screen is shown. */
+/** The effect runs whenever the screen is shown, because it is removed while the tab is hidden. */
 function useHasAttachments(): boolean {
   const [count, setCount] = useState(0);
   useEffect(() => {
-    // The worker has told the journal why it cannot count.
     if (!APP_WITH_MAIL) return;
+    // The backend worker has already logged the error.
     invokeBackend('getMailAttachmentsCount').then(setCount, () => {});
   }, []);
   return count > 0;

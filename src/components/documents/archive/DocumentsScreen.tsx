@@ -3,7 +3,7 @@ import { SideBySide } from '../../common/layout';
 import { ArchiveDocumentList } from './ArchiveDocumentList';
 import { DocumentsDrawer } from './DocumentsDrawer';
 
-/** Where work on documents begins: what is kept in the documents folder, and what has come by mail. */
+/** Start page for working with documents: the Archive, and attachments of letters. */
 export const DocumentsScreen = () => (
   <SideBySide>
     <SectionDrawer>

@@ -25,7 +25,7 @@ const Row = styled('div')(({ theme: { palette } }) => ({
   '& > .name': { flex: 1, minWidth: 0 },
 }));
 
-/** A signature that stands in a file of its own: first the document that it was checked against. */
+/** Report on a detached signature. Begins with the document that it was checked against. */
 export function DetachedSignatureFilesView({ document }: { readonly document: DocumentFileEntry }) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();

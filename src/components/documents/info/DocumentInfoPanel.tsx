@@ -27,18 +27,17 @@ import { useReportDetail } from './useReport';
 import { VerdictBox, VerdictRow } from './VerdictBox';
 
 interface DocumentInfoPanelProps {
-  /** The current row of the list beside it. */
   readonly selectedFile: DocumentFileEntry | undefined;
-  /** Why it could not be opened. */
+  /** Why the selected file could not be opened. */
   readonly failure?: string;
 }
 
 /**
- * Stands at the right of every list of files and tells all about one of them: its signatures, what a power of attorney says,
- * and what the file system knows. It has signatures checked that nobody has checked for hours.
+ * Details of the selected file, shown at the right of every list of files: signatures, power of attorney and file properties.
+ * Checks the signatures again if their verdict is hours old.
  */
 export function DocumentInfoPanel({ selectedFile, failure }: DocumentInfoPanelProps) {
-  // Whoever reads the files' own properties goes on with those of the next one.
+  // Stored here so that the page "О документе" stays open when another file is selected.
   const [isOnFile, setIsOnFile] = useState(false);
   return (
     <DetailsPanel label="Документ" most={0.5}>
@@ -99,7 +98,7 @@ function DocumentInfo({ file, failure, isOnFile, setIsOnFile }: DocumentInfoProp
       )}
       <TabPanel
         as={PanelBody}
-        // Each page is read from its beginning.
+        // A new `key` for each page, so that it is not scrolled like the previous one.
         key={`${file.id}\n${isOnFile}\n${detail?.kind}`}
         row={first && !detail ? row : undefined}
         index={isOnFile ? 1 : 0}
@@ -126,12 +125,12 @@ function DocumentInfo({ file, failure, isOnFile, setIsOnFile }: DocumentInfoProp
   );
 }
 
-/** Has the shown file checked, or read as a power of attorney, whenever that is needed. */
+/** Checks the signatures of the shown file, or reads it as a power of attorney, if that has not been done yet. */
 function useFreshFile(file: DocumentFileEntry) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const isUnread = isXmlExtension(file.extname) && file.xmlProps === undefined;
-  /** The record that was read last: some lists keep nothing of what was found. */
+  /** The file that was read last. Needed for lists that do not store the result in `xmlProps`. */
   const [read, setRead] = useState<DocumentFileEntry>();
   const [jobs, setJobs] = useState(0);
 

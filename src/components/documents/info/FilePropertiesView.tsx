@@ -7,11 +7,11 @@ import type { DocumentFileEntry } from '../../../types/documents';
 import { Facts } from '../../common/panels/Facts';
 import { FileName } from '../../common/text/FileName';
 
-/** What the file system knows of a file and, for an attachment, the letter that it came with. */
+/** Properties of a file and, for an attachment, sender and subject of its letter. */
 export function FilePropertiesView({ document }: { readonly document: DocumentFileEntry }) {
   const dispatch = useAppDispatch();
   const { path, dirname, extname = '', size, sourceMessageInfo: letter } = document;
-  // Of an attachment only the letter's date is known.
+  // Attachments have only one of these times, the date of their letter.
   const times = [
     ['Создан', document.birthtime],
     ['Изменен', document.mtime],

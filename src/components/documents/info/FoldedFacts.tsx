@@ -6,7 +6,7 @@ import { EllipsisText } from '../../common/text/EllipsisText';
 const Section = styled('section')(({ theme: { look, palette, typography } }) => ({
   borderTop: `1px solid ${look.line.soft}`,
   '&:last-of-type': { borderBottom: `1px solid ${look.line.soft}` },
-  // What unfolds has headings and pictures of its own.
+  // Child selectors, because the unfolded content has its own headings and icons.
   '& > h3': { margin: 0 },
   '& > h3 > button': {
     ...typography.body2,
@@ -29,17 +29,17 @@ const Section = styled('section')(({ theme: { look, palette, typography } }) => 
   '& > .facts > section': { marginTop: 16 },
 }));
 
-/** Holds the `FoldedFacts` that end a report. */
+/** Container for the `FoldedFacts` at the end of a report. */
 export const FoldedSections = styled('div')({ marginTop: 16 });
 
 interface FoldedFactsProps {
   readonly title: string;
-  /** The most telling value: it stands beside the title while the rest is folded. */
+  /** The most important value, shown beside the title while the section is folded. */
   readonly summary: ReactNode;
   readonly children: ReactNode;
 }
 
-/** Facts of a report that few people read, behind a line that tells the most important one. */
+/** Section of a report that is folded at first, because few people need it. */
 export function FoldedFacts({ title, summary, children }: FoldedFactsProps) {
   const id = useId();
   const [isOpen, setOpen] = useState(false);

@@ -11,7 +11,7 @@ const Block = styled('section')(({ theme: { typography } }) => ({
   '& dl': { padding: '10px 16px' },
 }));
 
-/** What a power of attorney says, in the words of its schema. */
+/** Shows the contents of a power of attorney, with labels from its schema. */
 export const MchdPropertiesView = ({ mchd }: { readonly mchd: PowerOfAttorney }) =>
   mchdBlocks(mchd).map(({ title, rows }, index) => (
     <Block key={index}>

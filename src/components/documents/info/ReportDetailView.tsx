@@ -13,7 +13,7 @@ import { SignatureRow } from './SignatureOverview';
 import { useOpenDetail } from './useReport';
 import { VerdictBox, VerdictRow } from './VerdictBox';
 
-/** What was opened out of the report, in its place. */
+/** Detail that the user has opened in the report, such as a certificate. It is shown instead of the report. */
 export function ReportDetailView({ detail }: { readonly detail: ReportDetail }) {
   const { openCertificate } = useOpenDetail();
   switch (detail.kind) {
@@ -107,7 +107,7 @@ function TimestampPropertiesView({ stamp }: { readonly stamp: TSPProps }) {
 
 interface CertificateSectionsProps {
   readonly certificate: PkiItem | undefined;
-  /** Of what the certificate has signed, where that is what counts. */
+  /** OID of the digest algorithm to show. By default, that of the signature on the certificate itself. */
   readonly digestOid?: string;
 }
 

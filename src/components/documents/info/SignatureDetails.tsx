@@ -19,7 +19,7 @@ import { VerdictBox, VerdictRow } from './VerdictBox';
 
 const OF_CERTIFICATE = ['Действителен', 'Недействителен'] as const;
 
-/** All about one signature: what carries a verdict is open, facts are folded. */
+/** Details of one signature. Time stamps and the certificate chain are always shown, all other sections are folded at first. */
 export function SignatureDetails({ sign }: { readonly sign: RowSignProps }) {
   const { openCertificate } = useOpenDetail();
   const { certs = [], timestamps = [], ocsp } = sign;
@@ -70,7 +70,7 @@ function correctness(sign: RowSignProps): string {
   return isSignatureWrong(sign) ? 'Не верна' : 'Не проверена';
 }
 
-/** While an authority has yet to answer, only the root is sure. */
+/** While the revocation check is running, only the root has a final status. */
 const chainOf = (sign: RowSignProps): readonly PkiItem[] =>
   (sign.certs ?? []).map((member, i, { length }) =>
     isVerdictAwaited(sign) && i < length - 1 ? { ...member, status: undefined } : member,
@@ -108,7 +108,7 @@ export function StampRow({ stamp, onOpen }: StampRowProps) {
   );
 }
 
-/** What the response says about the signer's certificate, and who has said it. */
+/** Shows what the OCSP response says about the signer's certificate, and who has signed the response. */
 function OcspResponseView({ response }: { readonly response: Partial<OCSPProps> }) {
   const { openResponder } = useOpenDetail();
   const status = OF_CERTIFICATE[response.SRStatus ? 0 : 1];

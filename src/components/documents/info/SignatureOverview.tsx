@@ -19,11 +19,11 @@ const Verdict = styled('div')(({ theme: { palette, typography } }) => ({
   '& small': { ...typography.body2, display: 'block', color: palette.text.secondary },
 }));
 
-/** Newest first; one without a time counts as signed just now. */
+/** Sort key, newest first. Signatures without a time come before all others. */
 const signedAt = ({ signingTime }: RowSignProps): number =>
   signingTime ? +new Date(signingTime) : Number.MAX_SAFE_INTEGER;
 
-/** The verdict on a signed file as a whole, and its signatures. A single one is described at once. */
+/** Shows the verdict on a signed file and the list of its signatures. If there is only one, also shows its details. */
 export function SignatureOverview({ document: { signProps } }: { readonly document: DocumentFileEntry }) {
   const { openSignature } = useOpenDetail();
   const signers = signProps?.toSorted((a, b) => signedAt(b) - signedAt(a));
@@ -74,7 +74,7 @@ function OverallStatus({ signers }: { readonly signers: readonly RowSignProps[] 
             : `Подпись документа ${isValid ? '' : 'не'}действительна`}
         </strong>
         {checkedAt !== undefined && <small>Проверено {longTime(new Date(checkedAt))}</small>}
-        {/* Another one may lie beside it under the same name. */}
+        {/* A different document with the same name may be beside this file. */}
         {signers[0]?.isDetached === false && <small>Подписан документ внутри этого файла</small>}
       </div>
     </Verdict>
@@ -86,7 +86,7 @@ interface SignatureRowProps {
   readonly onOpen?: () => void;
 }
 
-/** Who has signed, and whether that holds. */
+/** Shows the signer and the verdict on the signature. */
 export function SignatureRow({ sign, onOpen }: SignatureRowProps) {
   const { certs, reason, provenTime } = sign;
   const certificate = certs?.[0];
@@ -107,7 +107,7 @@ export function SignatureRow({ sign, onOpen }: SignatureRowProps) {
       isAwaited={isAwaited}
       isUnproven={verdict === 'unknown'}
       words={[
-        // Its certificate may have expired since.
+        // The certificate may have expired since the time stamp.
         provenTime ? `Действительна на момент штампа времени ${longTime(provenTime)}` : 'Действительна',
         verdict === 'broken' ? 'Недействительна' : 'Не проверена',
       ]}

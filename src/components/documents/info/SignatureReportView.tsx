@@ -13,7 +13,7 @@ interface SignatureReportViewProps {
   readonly detail: ReportDetail | undefined;
 }
 
-/** What a check has found out about the signatures of a file, or what was opened out of that. */
+/** Report on the signatures of a file, or the detail that the user has opened in it. */
 export function SignatureReportView({ file, detail }: SignatureReportViewProps) {
   const [first] = file.signProps ?? [];
   if (first?.verifyError) {

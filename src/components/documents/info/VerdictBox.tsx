@@ -34,22 +34,22 @@ const Row = styled('div')(({ theme: { look, palette, typography } }) => ({
 const ButtonRow = Row.withComponent(ButtonBase);
 
 interface VerdictRowProps {
-  /** The verdict's own sign when left out. */
+  /** By default, the icon of the verdict. */
   readonly picture?: ReactNode;
   readonly name: ReactNode;
   readonly isValid: boolean;
-  /** Nobody can say yet. */
+  /** The check is still running. */
   readonly isAwaited?: boolean;
-  /** Nothing speaks against it, but it could not be checked. */
+  /** The check has found no fault, but could not be completed. */
   readonly isUnproven?: boolean;
-  /** What the verdict says of something valid and of something that is not. */
+  /** Texts for a valid and for an invalid result. */
   readonly words: readonly [valid: string, broken: string];
   /** Why it is not valid. */
   readonly reason?: string;
   readonly onOpen?: () => void;
 }
 
-/** Something that is valid or not: what it is, the verdict and, where it does not hold, why. */
+/** Row for a signature, certificate or time stamp: its name, the verdict and, if it is not valid, the reason. */
 export function VerdictRow({
   picture,
   name,

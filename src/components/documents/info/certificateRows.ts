@@ -7,11 +7,11 @@ type Row = readonly [label: string, value: string];
 
 export const algorithmName = (oid = ''): string => (Object.hasOwn(OIDs, oid) ? OIDs[oid]! : '');
 
-/** The owner's name, its most telling parts first; parts without a label are left out. */
+/** Returns the parts of the owner's name, the most specific one first. Parts without a label are left out. */
 export const ownerRows = ({ subjectName = '' }: PkiItem = {}): readonly Row[] =>
   getPairWithValues(subjectName.split(/\r?\n/).toReversed(), NameProperties);
 
-/** All rows stay, whatever is known: reports are compared with each other. */
+/** Also returns rows without a value, so that certificates can be compared line by line. */
 export const certificateRows = (
   certificate: PkiItem = {},
   digestOid = certificate.signatureDigestAlgorithm,

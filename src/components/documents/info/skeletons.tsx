@@ -1,7 +1,7 @@
 import Skeleton from '@mui/material/Skeleton';
 import { styled } from '@mui/material/styles';
 
-/** What stands in the place of a report's parts until they are known. */
+/** Placeholders for parts of a report that are still loading. */
 
 const Item = styled('div')({
   display: 'flex',

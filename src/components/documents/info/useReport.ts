@@ -10,19 +10,19 @@ import { useTabRoute } from '../../shell/tabPlace';
 
 const NONE: readonly RowSignProps[] = [];
 
-/** What is open of the report in this tab. */
+/** Returns the detail that is open in the report of this tab, if any. */
 export function useReportDetail(signers: readonly RowSignProps[] = NONE): ReportDetail | undefined {
   const route = useTabRoute();
   const entries = useAppSelector(({ documents }) => openedEntries(documents, route), shallowEqual);
   return useMemo(() => findDetail(signers, entries), [signers, entries]);
 }
 
-/** Opens what the report tells of in the place of the report. */
+/** Returns functions that show a detail instead of the report. */
 export function useOpenDetail() {
   const dispatch = useAppDispatch();
   const fullRoute = useTabRoute();
   return {
-    /** Out of the list of signatures: the way back leads there. */
+    /** Only for files with several signatures: the back button then returns to their list. */
     openSignature(info: RowSignProps): void {
       dispatch(documentsActions.addCertInfo({ fullRoute, info }));
       dispatch(documentsActions.addOpenCertificate({ fullRoute, info: true }));

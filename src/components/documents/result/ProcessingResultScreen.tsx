@@ -23,12 +23,12 @@ const NONE: readonly ResultRow[] = [];
 
 const COLUMNS: readonly FieldColumn<ResultRow>[] = [NAME_AND_NOTE, SIZE, changedAt('ctime')];
 
-/** How a run goes on, and what it has made. The run itself lives in the store. */
+/** Shows the progress of a run, and then its results. The run itself does not depend on this screen. */
 export function ProcessingResultScreen() {
   const route = useTabRoute();
   const run = useAppSelector(({ documents }) => documents.runs[route]);
   const line = useAppSelector(({ documents }) => documents.processingLine[route]);
-  // A closed tab is drawn for a moment longer than its state lasts.
+  // When a tab is closed, its state is deleted shortly before its screen disappears.
   return run && line ? <Results run={run} line={line} /> : null;
 }
 
@@ -50,7 +50,7 @@ function Results({ run, line }: { readonly run: Run; readonly line: ProcessingLi
   const [made, failed] = useMemo(() => {
     const ids = new Set(failures.map(({ id }) => id));
     const remarks = remarksOf(run);
-    // What is made of the files on the way to an archive is of no interest.
+    // While an archive is being made, the source files are shown instead of the intermediate ones.
     const rows = (isRunning && isPacking ? given : listed).flatMap((file): ResultRow | [] => {
       if (ids.has(file.id)) return [];
       const failure = remarks.get(file.id);
@@ -67,7 +67,7 @@ function Results({ run, line }: { readonly run: Run; readonly line: ProcessingLi
     return { docs, ids: docs.map(({ id }) => id) };
   }, [made, failed, hidden]);
   const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
-  /** What the run has made of a source: its signature, for example. */
+  /** Returns the id of the main result for a source file, for example its signature. */
   const mainResultOf = (id: string): string | undefined =>
     run.state === 'preparing'
       ? undefined
@@ -82,7 +82,7 @@ function Results({ run, line }: { readonly run: Run; readonly line: ProcessingLi
     const current = selectedFile ?? first;
     // If the user has selected another row than the first one, it stays selected and failures are not shown.
     const failure = current === first ? failed[0] : undefined;
-    // A signed document is listed beside its signature: selected alone, it would be sent without that.
+    // A signed document is listed beside its signature. If the document were selected, it would be sent without the signature.
     const documentId = failure?.id ?? (current && mainResultOf(current.id));
     if (documentId) dispatch(documentsActions.changeSelectedDocumentId({ fullRoute: route, documentId }));
   });

@@ -6,7 +6,7 @@ interface ProgressLineProps {
   readonly hasFailures: boolean;
 }
 
-/** How far the run has come. A run of one step only tells that it goes on. */
+/** Progress bar of a run. It shows no percentage if the run has only one step. */
 export const ProgressLine = ({ line, hasFailures }: ProgressLineProps) => {
   const { percentsOfDone, filesArrayLength } = line;
   const isDone = percentsOfDone >= 100;
@@ -16,7 +16,7 @@ export const ProgressLine = ({ line, hasFailures }: ProgressLineProps) => {
       variant={!isDone && filesArrayLength === 1 ? 'indeterminate' : 'determinate'}
       value={Math.min(percentsOfDone, 100)}
       color={isDone && hasFailures ? 'error' : 'primary'}
-      // In step with the bar above it.
+      // Not animated, so that it stays in step with the progress in the top bar.
       sx={{ flexShrink: 0, '& .MuiLinearProgress-determinate > *': { transition: 'none' } }}
     />
   );

@@ -18,11 +18,11 @@ import { useChosenFiles, useFileActions, useTickAll } from '../useFileActions';
 interface ResultToolbarProps {
   readonly run: Run;
   readonly shown: ShownDocuments;
-  /** The documents of the run that have failed; they stand in the list as well. */
+  /** The documents that have failed. They are listed below the results. */
   readonly failed: readonly DocumentFileEntry[];
 }
 
-/** What can be done with the results of a run, once it has ended. */
+/** Buttons for the results of a run, enabled once it has ended. */
 export function ResultToolbar({ run, shown, failed }: ResultToolbarProps) {
   const { state, order } = run;
   const dispatch = useAppDispatch();
@@ -33,10 +33,10 @@ export function ResultToolbar({ run, shown, failed }: ResultToolbarProps) {
   const chosen = useChosenFiles(shown);
   const { open, send } = useFileActions(chosen, documentsOf);
   const isRunning = state !== 'finished';
-  // Whoever has not ticked anything tries all failed documents again.
+  // If nothing is ticked and the selected document has failed, all failed documents are tried again.
   const triesAgain = !hasTicks && chosen.some((file) => failed.includes(file));
   const handedOver = triesAgain ? failed : chosen;
-  // What was made of the others is in no archive: it goes with this tab.
+  // If archiving has failed, all documents are tried again, because their intermediate results are deleted with this tab.
   const isWithoutArchive =
     state === 'finished' && order.operations.archiving && !run.result.isArchivingSuccessfull;
   const attorneys: MenuAction = {
@@ -78,7 +78,7 @@ export function ResultToolbar({ run, shown, failed }: ResultToolbarProps) {
             {
               text: 'Проверка и расшифрование',
               icon: <FileCheck2 size={18} />,
-              // It checks them itself, and shows what has become of changed ones.
+              // Changed files need no check before (`openFilesInTab`), because the new tab checks all files itself.
               action: () => dispatch(openVerifyTab({ files: handedOver, parentRoute: route })),
             },
           ],

@@ -1,8 +1,6 @@
 import type { ProcessOperations } from '../../../types/batches';
 import type { ProcessingLine } from '../../../store/documents/documentsState';
 
-/** What the lines above the results of a run say. */
-
 const isOneStep = ({ filesArrayLength }: ProcessingLine, { archiving }: ProcessOperations): boolean =>
   filesArrayLength === 1 || Boolean(archiving);
 

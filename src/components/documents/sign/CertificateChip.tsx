@@ -18,13 +18,13 @@ import { type Status, StatusIcon } from '../../common/icons/Status';
 
 interface CertificateChipProps {
   readonly certificate: PkiItem;
-  /** Files are encrypted for its owner: that takes a key of the national standard. */
+  /** The certificate is used for encryption, which does not support RSA keys. */
   readonly isRecipient?: boolean;
-  /** Nothing for one that somebody else has chosen. */
+  /** Undefined if a web service has set the certificate, so that the user cannot remove it. */
   readonly remove: (() => void) | undefined;
 }
 
-/** A chosen certificate. What is wrong with it is red, and told under the pointer. */
+/** A chosen certificate. It is red if there are problems, which its tooltip explains. */
 export function CertificateChip({ certificate: chosen, isRecipient = false, remove }: CertificateChipProps) {
   const certificate = useAppSelector((state) => asKeptNow(state, chosen));
   const isUnfit = useAppSelector((state) => isRecipient && !selectIsForEncryption(state, chosen));
@@ -76,7 +76,7 @@ export function CertificateChip({ certificate: chosen, isRecipient = false, remo
     >
       <Chip
         variant="outlined"
-        // The card tells the whole name, too.
+        // Disables the tooltip for cut texts, because `LightTooltip` shows the whole name.
         data-tip=""
         color={isBad ? 'error' : 'default'}
         icon={

@@ -17,7 +17,7 @@ import { isBackFromPanel } from '../../common/keyboard/isBackFromPanel';
 import { ListAvatar } from '../../common/icons/ListAvatar';
 
 const MOST_OFFERED = 4;
-/** Stands for the last entry of the list, which opens the panel with all certificates. */
+/** Last entry of the list. It opens the panel with all certificates. */
 const ALL = 'Показать все сертификаты';
 
 type Rank = 'others' | 'own' | 'past';
@@ -32,13 +32,13 @@ const nameOf = (offered: Offered): string =>
 interface CertificateSearchProps {
   readonly certificates: readonly PkiItem[];
   readonly choose: (certificate: PkiItem) => void;
-  /** Offered where they can be chosen, too; while nothing is typed only those with certificates. */
+  /** Contacts that can also be chosen. Those without certificates are offered only if they match the typed text. */
   readonly contacts?: readonly ContactEntry[];
   readonly chooseContact?: (contact: ContactEntry) => void;
   readonly showAll: () => void;
 }
 
-/** Finds a certificate, or somebody who has one, by a part of the name. */
+/** Search field that finds certificates and contacts by a part of the name. */
 export function CertificateSearch({
   certificates,
   choose,
@@ -49,7 +49,7 @@ export function CertificateSearch({
   const [text, setText] = useState('');
   const [isOpen, setIsOpen] = useState(false);
   const holds = textFinder(text);
-  // Of people who get a new certificate each year the old ones must not take all places.
+  // Expired certificates come last, or else those of past years could fill the list.
   const ofName = certificates.filter((one) => holds(one.subjectFriendlyName, ownerDetail(one)));
   const rankOf = ({ notAfter, category }: PkiItem): Rank => {
     if (notAfter !== undefined && isPast(notAfter)) return 'past';
@@ -62,7 +62,7 @@ export function CertificateSearch({
   const people = contacts
     .filter(text.trim() ? contactFinder(text) : ({ certificates }) => Boolean(certificates?.length))
     .map((contact) => ({ contact }));
-  // Whoever encrypts for themselves alone sends a file that the partner cannot open.
+  // The user's own certificates come after those of other people, who could not open a file that is encrypted only for the user.
   const found: readonly Offered[] = [
     ...(byRank.get('others') ?? []),
     ...people,
@@ -77,7 +77,7 @@ export function CertificateSearch({
       open={isOpen}
       onOpen={(event) => setIsOpen(!isBackFromPanel(event))}
       onClose={() => setIsOpen(false)}
-      // Each choice leaves the field empty for the next one.
+      // Keeps the field empty after each choice, ready for the next one.
       value=""
       inputValue={text}
       onInputChange={(_, value, reason) => setText(reason === 'input' ? value : '')}
@@ -89,7 +89,7 @@ export function CertificateSearch({
         return 'contact' in option ? option.contact.id : option.certificate.id!;
       }}
       onChange={(_, option) => {
-        // A name that was typed in full is taken for the choice's own text, and stays.
+        // `Autocomplete` keeps the typed text if it equals the name of the chosen entry.
         setText('');
         if (option === ALL) showAll();
         else if (typeof option === 'string') return;

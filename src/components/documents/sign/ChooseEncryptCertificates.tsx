@@ -30,7 +30,7 @@ const choose =
     dispatch(changeEncryptCertificates({ index: route, certs: [cert] }));
   };
 
-/** Who will be able to open the files. More than a few recipients take one line until the user wants to see them. */
+/** Form row for the recipients of the encrypted files. If there are more than `MOST_CHIPS`, the others are folded. */
 export function ChooseEncryptCertificates() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
@@ -42,7 +42,7 @@ export function ChooseEncryptCertificates() {
     Boolean(selectFixedSettings(state, route).encryptCertificates?.length),
   );
   const [isOpen, setIsOpen] = useState(false);
-  // Whoever types one name after the other must not lose the field over the fourth.
+  // Unfolds the recipients, or else the search field would disappear after the fourth one, while the user is still typing names.
   const { choose: ask, question } = useInvalidQuestion((certificate) => {
     setIsOpen(true);
     dispatch(choose(route, certificate));

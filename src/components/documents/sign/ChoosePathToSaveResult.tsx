@@ -11,7 +11,6 @@ import { AppIconButton } from '../../common/actions/AppIconButton';
 import { useTabRoute } from '../../shell/tabPlace';
 import { FormRow } from './FormRow';
 
-/** Where the results go. */
 export function ChoosePathToSaveResult() {
   const dispatch = useAppDispatch();
   const index = useTabRoute();

@@ -20,13 +20,13 @@ const choose =
     dispatch(changeSignCertificate({ index: route, cert }));
   };
 
-/** Who signs. */
+/** Form row for the signer's certificate and the power of attorney. */
 export function ChooseSignCertificates() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const signers = useAppSelector(selectSigners);
   const chosen = useAppSelector(({ documents }) => documents.processProps[route]?.signCertificate);
-  // A profile without a certificate holds an empty record.
+  // Profiles without a certificate store an empty object.
   const signer = objectIsEmpty(chosen) ? undefined : chosen;
   const { choose: ask, question } = useInvalidQuestion((certificate) => dispatch(choose(route, certificate)));
   const isFixed = useAppSelector((state) => selectFixedSettings(state, route).signCertificate !== undefined);

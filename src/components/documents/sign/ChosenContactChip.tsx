@@ -16,7 +16,7 @@ import { LightTooltip } from '../../common/text/LightTooltip';
 
 const MOST_PICTURES = 3;
 
-/** A recipient who was chosen as a contact, with all certificates that he has at this moment. */
+/** A recipient who was chosen as a contact, with the certificates that the contact has now. */
 export function ChosenContactChip({
   contact: chosen,
   remove,
@@ -69,7 +69,7 @@ export function ChosenContactChip({
     >
       <Chip
         variant="outlined"
-        // The card tells the whole name, too.
+        // Disables the tooltip for cut texts, because `LightTooltip` shows the whole name.
         data-tip=""
         color={problem ? 'error' : 'default'}
         avatar={<ContactAvatar contact={contact} size={24} isDeleted={!found} />}

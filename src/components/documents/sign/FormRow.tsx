@@ -43,7 +43,7 @@ interface FormRowProps {
   readonly children: ReactNode;
 }
 
-/** One of the lines above the files that say what happens to them. */
+/** Row of the form above the list of files. */
 export const FormRow = ({ label, end, children }: FormRowProps) => (
   <Row role="group" aria-label={label}>
     <span className="label">{label}</span>

@@ -22,8 +22,8 @@ type Signs = readonly DocumentFileEntry[];
 const NO_SIGNS: Signs = [];
 
 /**
- * The principal's signatures with what they are worth by now. The tab keeps what was known when the user chose them: that tells what he
- * has agreed to.
+ * Returns the principal's signatures with their current verdicts. The tab keeps the verdicts from when the user chose the
+ * signatures, because these are what the user has accepted.
  */
 function useSignsNow(path: string | undefined, chosen: Signs): Signs {
   const storesChangedAt = useAppSelector(({ certificate }) => certificate.storesChangedAt);
@@ -41,7 +41,7 @@ function useSignsNow(path: string | undefined, chosen: Signs): Signs {
   return found?.of === chosen ? found.now : chosen;
 }
 
-/** The power of attorney that goes along with the signed files. */
+/** The power of attorney that is added to the signed files. */
 export function MchdSignBlock() {
   const dispatch = useAppDispatch();
   const fullRoute = useTabRoute();
@@ -97,11 +97,11 @@ export function MchdSignBlock() {
     >
       <Chip
         variant="outlined"
-        // The card tells the whole name, too.
+        // Disables the tooltip for cut texts, because `LightTooltip` shows the whole name.
         data-tip=""
         icon={<ScrollText size={20} />}
         label={<EllipsisFileName name={MCHD.fileInfo.name} />}
-        // In pixels: the line gives this end of it as much as the whole name needs, and would leave the signer no room.
+        // A fixed width, because the end of a `FormRow` never shrinks: a long file name would leave no room for the signer.
         sx={{ maxWidth: 320 }}
         deleteIcon={
           <X size={16} role="button" aria-label="Удалить доверенность" data-tip="Удалить доверенность" />

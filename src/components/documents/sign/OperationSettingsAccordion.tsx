@@ -10,7 +10,7 @@ import { needsStamp } from '../../signProfiles/timestampErrors';
 import { TimestampSettingsForm } from '../../signProfiles/TimestampSettingsForm';
 import { useTabRoute } from '../../shell/tabPlace';
 
-/** What concerns the files themselves stands side by side; the services have a line of their own: the files stay in view. */
+/** Signing and encryption are side by side, time stamp services in a row below, so that the list of files stays in view. */
 const Sections = styled('div')(({ theme: { look, palette, typography } }) => ({
   backgroundColor: palette.background.paper,
   '& > *': {
@@ -20,7 +20,7 @@ const Sections = styled('div')(({ theme: { look, palette, typography } }) => ({
     padding: `4px 24px 8px ${look.size.textStart}px`,
     borderBottom: `1px solid ${look.line.soft}`,
   },
-  // Each group of settings decides for itself whether its name has room beside its fields.
+  // Each group of settings is a container, so that its layout depends on its own width.
   '& > * > *': {
     container: 'form / inline-size',
     flex: '0 1 640px',
@@ -34,7 +34,7 @@ const Sections = styled('div')(({ theme: { look, palette, typography } }) => ({
   },
 }));
 
-/** How the files are signed and encrypted: a copy of the profile's settings that holds for this tab alone. */
+/** Settings for signing and encryption. They are copied from the profile and apply only to this tab. */
 export function OperationSettingsAccordion() {
   const dispatch = useAppDispatch();
   const index = useTabRoute();

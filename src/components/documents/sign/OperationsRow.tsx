@@ -21,7 +21,7 @@ const toggle =
     dispatch(documentsActions.setProcessOperations({ index, data: { [operation]: !isOn } }));
     const { documents, settings } = getState();
     const { signProfile = '', encryptCertificates = [], contacts = [] } = documents.processProps[index] ?? {};
-    // Whoever encrypts again later finds the recipients of the tab's profile, when he has left none.
+    // If the user switches encryption off without any recipients left, restores those of the profile for the next time.
     if (operation === 'encrypt' && isOn && encryptCertificates.length + contacts.length === 0) {
       const certs = settings.settingsProfile[signProfile]?.selectedCertificatesOfEncryption;
       dispatch(documentsActions.changeEncryptCertificates({ index, certs }));
@@ -33,7 +33,7 @@ interface OperationsRowProps {
   readonly toggleSettings: () => void;
 }
 
-/** What is done with the files. */
+/** Form row with switches for signing, archiving and encryption. */
 export function OperationsRow({ areSettingsOpen, toggleSettings }: OperationsRowProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
@@ -46,7 +46,7 @@ export function OperationsRow({ areSettingsOpen, toggleSettings }: OperationsRow
       end={
         <ButtonBase
           aria-expanded={areSettingsOpen}
-          // Archives have no settings.
+          // Archiving has no settings.
           disabled={!operations?.sign && !operations?.encrypt}
           sx={{
             gap: 1,
@@ -68,7 +68,7 @@ export function OperationsRow({ areSettingsOpen, toggleSettings }: OperationsRow
         <FormControlLabel
           key={operation}
           label={label}
-          // A web service has ordered these operations: the user may only refuse the order.
+          // The user cannot change the operations that a web service has asked for, only refuse them.
           disabled={isOrdered}
           control={<Switch checked={Boolean(operations?.[operation])} sx={{ mr: 1 }} />}
           onChange={() => dispatch(toggle(route, operation))}

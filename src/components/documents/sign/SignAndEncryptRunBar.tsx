@@ -17,11 +17,11 @@ interface Question {
   readonly messages: readonly React.ReactNode[];
   readonly yes: string;
   readonly answer: (isYes: boolean) => void;
-  /** The user has agreed. */
+  /** The user has agreed, and the run is being prepared. */
   readonly isAnswered?: boolean;
 }
 
-/** One text is a sentence, several are a list: some of them end with a path. */
+/** Several warnings are shown as a list, because some of them end with a path. */
 const Warnings = ({ warnings }: { readonly warnings: RunWarnings }) => {
   const texts = Object.values(warnings as Record<string, readonly string[]>).flat();
   return texts.length === 1 ? (
@@ -35,10 +35,12 @@ const Warnings = ({ warnings }: { readonly warnings: RunWarnings }) => {
   );
 };
 
-/** Drives and the certificates of thousands of recipients may take longer to look at: whoever sees nothing presses again. */
-const SOON_MS = 300;
+/**
+ * Delay before the button shows that it is busy. Checking drives and recipients may take longer, and the user would click again.
+ */
+const BUSY_DELAY_MS = 300;
 
-/** Begins the run, after all that has to be asked, or gives it up. */
+/** Buttons that start the run, after asking for confirmation, or close the tab. */
 export function SignAndEncryptRunBar() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
@@ -50,7 +52,7 @@ export function SignAndEncryptRunBar() {
   const ask = (asked: Omit<Question, 'answer'>): Promise<boolean> =>
     new Promise((answer) => setQuestion({ ...asked, answer }));
 
-  /** Looking at certificates may take a while: the question stays, so that nobody changes what is about to be signed. */
+  /** Keeps the dialog open while certificates are checked, so that the user cannot change what is about to be signed. */
   const agree = (answered: Question): void => {
     setQuestion({ ...answered, isAnswered: true });
     answered.answer(true);
@@ -68,7 +70,7 @@ export function SignAndEncryptRunBar() {
     if (attempt.current) return;
     const own = new AbortController();
     attempt.current = own;
-    const patience = setTimeout(() => attempt.current === own && setIsPreparing(true), SOON_MS);
+    const busyTimer = setTimeout(() => attempt.current === own && setIsPreparing(true), BUSY_DELAY_MS);
     await dispatch(
       startProcessingRun({
         ...{ route, drawStamp, signal: own.signal },
@@ -99,8 +101,8 @@ export function SignAndEncryptRunBar() {
         },
       }),
     );
-    clearTimeout(patience);
-    // Given up, it may end when the next one has begun.
+    clearTimeout(busyTimer);
+    // If the user has cancelled this attempt, a new one may already be running.
     if (attempt.current !== own) return;
     attempt.current = undefined;
     setIsPreparing(false);
@@ -113,7 +115,7 @@ export function SignAndEncryptRunBar() {
         cancelAction={() => dispatch(userActions.closeTab(route))}
         acceptTitle="Выполнить"
         acceptAction={() => void run()}
-        // A question waits for the user, not he for the program.
+        // Not busy while a question is open, because then the program waits for the user.
         isBusy={isPreparing && !question}
       />
       {question && (

@@ -28,7 +28,7 @@ import { SignToolbar } from './SignToolbar';
 
 const COLUMNS = [NAME_AND_NOTE, SIZE, changedAt('mtime')];
 
-/** Scrolls when open settings leave the files too little room. */
+/** Scrolls if the open settings leave too little room for the files. */
 const Body = styled('div')({
   position: 'relative',
   flex: 1,
@@ -39,10 +39,10 @@ const Body = styled('div')({
   '& > .files': { flex: '1 0 230px', minHeight: 0, display: 'flex' },
 });
 
-/** How far somebody who is after the files scrolls, by what the settings are about. */
-const FAR_PX = { sign: 160, encrypt: 100, both: 260 };
+/** How far the user must scroll before the open settings are folded, by the operations that have settings. */
+const FOLD_DISTANCE_PX = { sign: 160, encrypt: 100, both: 260 };
 
-/** Files, and what is to be done with them in one run. */
+/** Screen for choosing files and the operations to run on them. */
 export function SignAndEncryptScreen() {
   const dispatch = useAppDispatch();
   const fullRoute = useTabRoute();
@@ -58,14 +58,16 @@ export function SignAndEncryptScreen() {
   const addFiles = (data: readonly DocumentFileEntry[]): void => {
     dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute, data }));
   };
-  // Archives have no settings.
+  // Archiving has no settings.
   if (areSettingsOpen && !operations?.sign && !operations?.encrypt) setAreSettingsOpen(false);
   const settings = useRef<HTMLDivElement>(null);
-  /** Scrolling on to the files puts the settings away, once their end has been in view. */
+  /** Folds the settings when the user scrolls past their end to the files. */
   const leaveSettings = ({ currentTarget: body }: UIEvent<HTMLElement>): void => {
     if (!settings.current) return;
     const far =
-      FAR_PX[operations?.sign && operations.encrypt ? 'both' : operations?.sign ? 'sign' : 'encrypt'];
+      FOLD_DISTANCE_PX[
+        operations?.sign && operations.encrypt ? 'both' : operations?.sign ? 'sign' : 'encrypt'
+      ];
     const end = settings.current.offsetTop + settings.current.offsetHeight - body.clientHeight;
     if (body.scrollTop > Math.max(far, end)) setAreSettingsOpen(false);
   };

@@ -12,7 +12,7 @@ import { useChosenFiles, useFileActions, useTickAll } from '../useFileActions';
 interface SignToolbarProps {
   readonly shown: ShownDocuments;
   readonly addFiles: (files: readonly DocumentFileEntry[]) => void;
-  /** A web service wants these files and no others. */
+  /** A web service has sent the files, so the user cannot add or remove any. */
   readonly isOrdered: boolean;
 }
 

@@ -6,14 +6,14 @@ import { notValidWord } from '../../certificateViews/verdictOf';
 import { ConfirmDialog } from '../../common/dialogs/ConfirmDialog';
 import { useLast } from '../../common/dialogs/useLast';
 
-/** Takes certificates at once, but for those that are known to be invalid: these after a question. */
+/** Asks for confirmation before an invalid certificate is chosen. All others are taken at once. */
 export function useInvalidQuestion(onTaken: (certificate: PkiItem) => void): {
   readonly choose: (certificate: PkiItem) => void;
   readonly question: ReactNode;
 } {
   const [doubtful, setDoubtful] = useState<PkiItem>();
   const shown = useLast(doubtful);
-  // The reason of a verdict is for those who look at it now: settings keep none.
+  // The reason is not stored with the settings, because it may be out of date later.
   const take = ({ reason: _, ...certificate }: PkiItem): void => onTaken(certificate);
   return {
     choose: (certificate) =>

@@ -21,7 +21,7 @@ interface ReverseFilesToolbarProps {
   readonly addFiles: (files: readonly DocumentFileEntry[]) => void;
 }
 
-/** What can be done with the files of a tab that verifies, whether they were brought or taken out of others. */
+/** Buttons for the files of a verification tab, including those that were extracted from other files. */
 export function ReverseFilesToolbar({ shown, addFiles }: ReverseFilesToolbarProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
@@ -59,7 +59,7 @@ export function ReverseFilesToolbar({ shown, addFiles }: ReverseFilesToolbarProp
         {
           text: 'Добавить файлы',
           icon: <FilePlus size={18} />,
-          // A web service hears the verdict on the files that it has sent, and on no others.
+          // A web service gets verdicts only on the files that it has sent, so no others can be added.
           disabled: isOrdered,
           entries: [
             {
@@ -88,12 +88,12 @@ export function ReverseFilesToolbar({ shown, addFiles }: ReverseFilesToolbarProp
             {
               text: 'Проверка и расшифрование',
               icon: <FileCheck2 size={18} />,
-              // It checks them itself, and shows what has become of changed ones.
+              // Changed files need no check before (`openFilesInTab`), because the new tab checks all files itself.
               action: () => dispatch(openVerifyTab({ files: chosen, parentRoute: route })),
             },
           ],
         },
-        // The button below has this name, and sends the service what it waits for.
+        // For a web service, the button "Отправить" below the list sends the verdicts, so no other button may have this name.
         ...(isOrdered ? [] : withMail(send)),
         {
           text: 'Удалить',

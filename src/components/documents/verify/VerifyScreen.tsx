@@ -65,7 +65,7 @@ const COLUMNS: readonly Column<VerifyRow>[] = [
   SIZE,
 ];
 
-/** Files whose signatures are checked, and below them what was taken out of them. */
+/** Files whose signatures are checked, each followed by the files that were extracted from it. */
 export function VerifyScreen() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
@@ -108,7 +108,7 @@ export function VerifyScreen() {
                       : undefined,
                 onToggle: (row, isOpen) => dispatch(toggleNode(route, row, isOpen)),
               }}
-              // Files stand in the order in which they were added, with what they hold below them.
+              // Not sortable: files stay in the order in which they were added, each followed by its contents.
               onSort={undefined}
               empty={placeholder}
             />

@@ -5,10 +5,10 @@ import type { MailMessage } from '../../../types/mailMessage';
 
 const NOTE = `Это письмо было удалено с почтового сервера и хранится только на данном устройстве.
 Список всех писем, хранящихся локально, доступен в папке «Сохранённые письма»`;
-/** One that is to be encrypted is never given to the server. */
+/** Drafts that will be encrypted are never uploaded to the server. */
 const DRAFT_NOTE = 'Черновик хранится только на данном устройстве';
 
-/** The letter's only copy is here. */
+/** Icon for letters that are stored only on this computer. */
 export function LocalOnlyNote({ letter: { profileId, Folder_ID } }: { readonly letter: MailMessage }) {
   const { look } = useTheme();
   const isDraft = useAppSelector(({ messages }) =>

@@ -13,21 +13,21 @@ const Trigger = styled('button')(({ theme: { look } }) => ({
 }));
 
 interface MarkPopoverProps {
-  /** What the mark is called, when that is not the title. */
+  /** Accessible name of the mark, if it differs from the title. */
   readonly label?: string;
   readonly title: string;
   readonly icon: ReactNode;
-  /** Of the mark. */
+  /** CSS class of the mark. */
   readonly className?: string;
   readonly children: (close: () => void) => ReactNode;
 }
 
-/** A letter's mark that tells more after a click. */
+/** Icon button of a letter that opens a popover with details. */
 export function MarkPopover({ title, label = title, icon, className, children }: MarkPopoverProps) {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const close = (): void => setAnchor(null);
   return (
-    // The row below hears nothing of what is clicked here.
+    // Clicks in the popover also bubble up to the row of the list, which would open the letter.
     <span onClick={(event) => event.stopPropagation()}>
       <Trigger
         type="button"

@@ -36,7 +36,7 @@ function titleOf({ isSigned, isDecrypted, decryptStatus }: MailMessage): string 
   return decryptStatus ? 'Письмо расшифровано' : 'Письмо зашифровано';
 }
 
-/** How the letter is protected, by its picture; a click tells more. A letter without protection has nothing to tell. */
+/** Icon that shows how a letter is protected. If it is signed or encrypted, a click opens the details. */
 export function MessageSecurityBadge({ letter }: { readonly letter: MailMessage }) {
   const { name } = pictureOf(letter, useAppSelector(selectIsProviderMissing));
   const icon = <ProtectionIcon letter={letter} />;
@@ -66,7 +66,7 @@ function SecurityDetails({ letter, close }: SecurityDetailsProps) {
   const check = useEffectEvent(() => {
     if (!isProviderMissing && needsCheck(letter)) void dispatch(verifyOrDecryptMessage(route, letter));
   });
-  // What the store says may be of another day.
+  // Check again, because the stored result may be outdated.
   useEffect(() => check(), [id]);
 
   const verdict = letterVerdict(letter, isProviderMissing);

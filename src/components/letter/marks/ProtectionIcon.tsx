@@ -31,13 +31,13 @@ const SIGNATURES = {
 function envelopeOf({ decryptStatus, reDecrypted, isBeingChecked }: MailMessage): Picture {
   if (decryptStatus) return { Icon: LockOpen, color: 'protected', name: 'Письмо расшифровано' };
   if (isBeingChecked) return { Icon: Lock, color: 'plain', name: 'Письмо расшифровывается' };
-  // Before somebody has opened it nobody knows.
+  // Unless decryption was attempted, it is unknown whether the letter can be decrypted.
   return reDecrypted
     ? { Icon: Lock, color: 'broken', name: 'Не удалось расшифровать письмо' }
     : { Icon: Lock, color: 'plain', name: 'Письмо зашифровано' };
 }
 
-/** A letter that is both signed and encrypted has the picture of its encryption in the colour of its signature. */
+/** If a letter is both signed and encrypted, the icon shows the encryption and its colour the signature. */
 export function pictureOf(letter: MailMessage, isProviderMissing: boolean): Picture {
   const { isDecrypted, decryptStatus, isSigned } = letter;
   const verdict = letterVerdict(letter, isProviderMissing);
@@ -53,7 +53,6 @@ export function pictureOf(letter: MailMessage, isProviderMissing: boolean): Pict
   return { ...SIGNATURES[status], name: text };
 }
 
-/** How a letter is protected, and whether that holds. */
 export function ProtectionIcon({ letter }: { readonly letter: MailMessage }) {
   const { look } = useTheme();
   const { Icon, color, name } = pictureOf(letter, useAppSelector(selectIsProviderMissing));

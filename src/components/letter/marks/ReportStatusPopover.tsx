@@ -50,7 +50,7 @@ const askedReports = ({ enableDeliveryReport, enableReadReport }: MailMessage): 
   return enableReadReport ? 'о доставке и прочтении' : 'о доставке';
 };
 
-/** Whether a sent letter has arrived and was read: told by the colour of a sign, and for each recipient after a click. */
+/** Icon that shows whether the recipients have received or read a sent letter. A click opens the list of recipients. */
 export function ReportStatusPopover({ letter }: { readonly letter: MailMessage }) {
   const [showsAll, setShowsAll] = useState(false);
   const { isRead, isComplete } = reportState(letter);

@@ -14,7 +14,6 @@ const Lines = styled('div')(({ theme: { look, palette, typography } }) => ({
   '& > p': { gridColumn: 2, margin: 0, color: palette.text.secondary },
 }));
 
-/** Whether a letter's signature holds, and below it why not. */
 export const VerdictLines = ({ verdict: { status, text, reasons } }: { readonly verdict: LetterVerdict }) => (
   <Lines>
     <StatusIcon status={status} />

@@ -12,7 +12,7 @@ type Reported = Pick<
   | 'recipientsOfReadReport'
 >;
 
-/** What one recipient has reported, or has not. */
+/** A recipient. `time` is undefined if they have not sent a report. */
 export interface ReportEntry {
   readonly email: string;
   readonly time?: string;
@@ -23,13 +23,13 @@ export interface ReportSection {
   readonly entries: readonly ReportEntry[];
 }
 
-/** "<anna@office.ru>:Mon, 01 Jan 2024 10:00:00 GMT", one after the other with "; " between them. */
+/** Parses stored reports, separated by "; ": "<anna@office.ru>:Mon, 01 Jan 2024 10:00:00 GMT". */
 const entriesOf = (reports?: string | null): readonly ReportEntry[] =>
   (reports || undefined)
     ?.split('; ')
     .map((entry) => ({ email: getEmail(entry), time: entry.slice(entry.indexOf(':') + 1) })) ?? [];
 
-// Commas in names have cut them in two.
+// The list is joined first, because names with a comma were split into two entries.
 const addressesIn = (list: readonly string[] = []): string[] =>
   splitAddresses(list.join(', ')).map((entry) => getEmail(entry).toLowerCase());
 
@@ -38,20 +38,20 @@ const recipientsOf = ({ To = [], Cc, Bcc }: Reported): readonly string[] =>
 
 export const recipientCount = (letter: Reported): number => recipientsOf(letter).length;
 
-/** The only recipient has reported himself: then nobody has to be named. */
+/** Whether a report comes from a recipient of the letter. Other people who have read it can report, too. */
 export const isFromRecipient = (letter: Reported, { email }: ReportEntry): boolean =>
   recipientsOf(letter).includes(email.toLowerCase());
 
-/** Whether all have answered the report that the letter asks for; that it was read says more than that it has arrived. */
+/** Returns whether all recipients have sent the requested report. If both kinds were requested, only read reports count. */
 export function reportState(letter: Reported): { readonly isRead: boolean; readonly isComplete: boolean } {
   const isRead = letter.enableReadReport;
   const reports = entriesOf(isRead ? letter.recipientsOfReadReport : letter.recipientsOfDeliveryReport);
-  // Somebody else may have read it: he answers for nobody.
+  // A report may come from an address to which the letter was not sent. It counts for no recipient.
   const reported = new Set(reports.map(({ email }) => email.toLowerCase()));
   return { isRead, isComplete: recipientsOf(letter).every((email) => reported.has(email)) };
 }
 
-/** Each recipient stands in one section: the letter has not reached him, he has not read it, or he has. */
+/** Groups the recipients by their reports: not delivered, delivered but not read, read. Each is in one group only. */
 export function reportSections(letter: Reported): readonly ReportSection[] {
   const { enableDeliveryReport, enableReadReport } = letter;
   const delivered = enableDeliveryReport ? entriesOf(letter.recipientsOfDeliveryReport) : [];

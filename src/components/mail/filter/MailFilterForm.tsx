@@ -15,7 +15,7 @@ import { LETTER_STATUS, READ_STATUS } from './filterChips';
 
 const TEXTS = { From: 'От', To: 'Кому', Subject: 'Тема', containWords: 'Содержит слова' } as const;
 
-/** The form's own value for letters that are kept on this device. */
+/** Stands for the saved letters in the list of folders. Not the id of a folder. */
 const SAVED = -1;
 
 const timeOf = (date: string | undefined): number | undefined => (date ? Date.parse(date) : undefined);
@@ -27,7 +27,7 @@ interface MailFilterSelectProps {
   readonly onChange: (value: string | number) => void;
 }
 
-/** As wide as the field, whatever the folders are called. */
+/** Keeps the menu as wide as the field, even if folders have long names. */
 const MENU = { slotProps: { paper: { sx: { maxWidth: 0, maxHeight: 400 } } } } as const;
 
 const MailFilterSelect = ({ label, value, list, onChange }: MailFilterSelectProps) => (
@@ -49,7 +49,6 @@ const MailFilterSelect = ({ label, value, list, onChange }: MailFilterSelectProp
 const choices = (names: Readonly<Record<string, string>>) =>
   Object.entries(names).map(([value, name]) => ({ name, value }));
 
-/** Narrows the list of letters. */
 export function MailFilterForm({ close }: { readonly close: () => void }) {
   const dispatch = useAppDispatch();
   const stored = useAppSelector(({ messages }) => messages.filter);

@@ -6,7 +6,7 @@ import type { RootState } from '../../../store/state';
 import type { MailFilter } from '../../../types/letterLists';
 import type { SearchChip } from '../../shell/area';
 
-/** "дата: от 21.12.2026 до 30.12.2026"; a missing end is the beginning of time, or today. */
+/** Returns "дата: от 21.12.2026 до 30.12.2026". Missing dates become 1970 and today. */
 function dateRangeLabel({ fromDate, toDate }: Pick<MailFilter, 'fromDate' | 'toDate'>): string {
   return `дата: от ${shortDate(fromDate ?? 0)} до ${shortDate(toDate ?? Date.now())}`;
 }
@@ -23,7 +23,7 @@ type Labels = Partial<
   Record<keyof MailFilter, (filter: MailFilter, folderName?: string) => string | undefined>
 >;
 
-/** In the order in which they are shown. The words stand in the search box itself. */
+/** Labels of the chips, in the order in which they are shown. `containWords` has no chip, because the search box shows it. */
 const LABELS: Labels = {
   From: ({ From }) => `от: ${From}`,
   To: ({ To }) => `кому: ${To}`,
@@ -36,7 +36,7 @@ const LABELS: Labels = {
   withAttachment: () => 'С вложением',
 };
 
-/** What narrows the list besides the words; each can be taken away. */
+/** Returns a chip for each condition of the filter. Removing the chip removes the condition. */
 export const selectFilterChips = createSelector(
   [
     ({ messages }: RootState) => messages.filter,

@@ -21,12 +21,12 @@ const TOOLTIP_DELAY_MS = 100;
 interface EntryProps {
   readonly title: string;
   readonly icon: React.ReactNode;
-  /** 0 for the virtual folder of this kind. */
+  /** 0 for a virtual folder, which `subtype` identifies. */
   readonly id: number;
   readonly subtype?: FolderSubtype;
   readonly counters?: Partial<FolderCounters>;
   readonly level?: number;
-  /** Of a folder inside another one. */
+  /** Only for nested folders, whose `title` is shorter. */
   readonly fullName?: string;
   readonly clearIcon?: React.ReactNode;
 }
@@ -55,7 +55,7 @@ function Entry({ title, icon, id, subtype, counters = {}, level, fullName, clear
   );
 }
 
-/** Chooses whose letters the list shows, and begins a new one. */
+/** Side bar with the folders of the account and a button for a new letter. */
 export function MailFoldersDrawer() {
   const dispatch = useAppDispatch();
   const account = useAppSelector(selectChosenAccount);
@@ -70,7 +70,7 @@ export function MailFoldersDrawer() {
   const own = [...new Set(Object.values(groups).flat() as MailFolderEntry[])];
   const hasSaved = Boolean(virtual[localMail]?.messageCount);
   const areReportsApart = useAppSelector(selectAreReportsApart);
-  // Whoever has not asked for their list has it while there are any.
+  // If the account does not hide reports, the entry is shown only while there are any.
   const hasReports = Boolean(account?.mailAccountCommonParams?.hideReports || virtual[reports]?.messageCount);
 
   return (

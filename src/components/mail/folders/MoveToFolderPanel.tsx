@@ -23,15 +23,15 @@ interface MoveToFolderPanelProps {
   readonly isOpen: boolean;
   readonly close: () => void;
   readonly choose: (target: FolderTarget) => void;
-  /** Chosen before, or 0. */
+  /** Folder that was chosen earlier; 0 if there is none. */
   readonly chosenFolderId?: number;
-  /** Where all of the letters are: that is no place to move them to. */
+  /** Current folder of the letters, which cannot be chosen as target. */
   readonly from?: Partial<FolderTarget>;
-  /** Letters of an account stay in it, unless they are kept on this device alone. */
+  /** Offers only folders of the letters' account. Only saved letters can be moved to other accounts. */
   readonly isOneAccount?: boolean;
 }
 
-/** Chooses a folder, of any account or of the one that is shown. */
+/** Panel for choosing the folder to which letters are moved. */
 export function MoveToFolderPanel({
   isOpen,
   close,
@@ -66,7 +66,7 @@ export function MoveToFolderPanel({
                 .map((folder) => ({ folder, title: folder.decodedName ?? '', level: 0 }))
             : nestFolders(all);
           return (
-            // What a search finds is shown, wherever it stands.
+            // The new key makes all sections open when a search begins, so that its results are visible.
             <Account key={`${id} ${text !== ''}`}>
               <FoldingSection
                 title={mailAccountConnectionParams.mail}
@@ -94,7 +94,7 @@ export function MoveToFolderPanel({
                       icon={<Icon />}
                       selected={chosen === folder.id}
                       disabled={isOut}
-                      // Letters that are moved there leave their server.
+                      // Letters that are moved to a local folder are deleted from their server.
                       note={
                         Boolean(folder.local) && (
                           <>
@@ -127,13 +127,13 @@ export function MoveToFolderPanel({
   );
 }
 
-/** Opened by "В папку" for the chosen letters. */
+/** Panel for moving the letters that are chosen in the list. The button "В папку" opens it. */
 export function MoveLettersPanel() {
   const dispatch = useAppDispatch();
   const isOpen = useAppSelector(({ messages }) => messages.showFoldersPanel);
   const areSaved = useAppSelector(selectShowsSaved);
   const moved = useAskedRows(useAppSelector(selectTargets), isOpen);
-  // What a search has found can lie in many, and saved letters leave their folder's name alone.
+  // The current folder cannot be chosen, unless the letters come from several folders. Saved letters can go to any folder.
   const [targetFolderId, ...others] = new Set(moved.rows.map(({ Folder_ID }) => Folder_ID));
   return (
     <MoveToFolderPanel

@@ -21,6 +21,6 @@ const ICONS = [
   ['Flagged', Star],
 ] as const satisfies readonly (readonly [keyof FolderKinds, LucideIcon])[];
 
-/** The first of its kinds counts. */
+/** If a folder has several kinds, the first of them in `ICONS` counts. */
 export const folderIcon = (kinds: FolderKinds): LucideIcon =>
   ICONS.find(([kind]) => kinds[kind])?.[1] ?? Folder;

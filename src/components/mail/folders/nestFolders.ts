@@ -2,16 +2,16 @@ import type { MailFolderEntry } from '../../../store/mail/messagesState';
 
 interface NestedFolder {
   readonly folder: MailFolderEntry;
-  /** What its name adds to that of the folder around it. */
+  /** Name without the name of the parent folder. */
   readonly title: string;
-  /** How many folders it stands in. */
+  /** Number of parent folders. */
   readonly level: number;
 }
 
-/** Servers name a folder after the one around it, with one of these signs between. */
+/** Servers separate the name of a folder from that of its parent with one of these characters: "Work/Invoices". */
 const DELIMITERS = ['/', '.', '\\', '|'];
 
-/** Folders whose outer folder stands right above them, alone or with others inside it, are shown inside that one. */
+/** Nests folders by their names: "A/B" is a child of "A" if it follows "A" or another child of "A" in the list. */
 export function nestFolders(folders: readonly MailFolderEntry[]): readonly NestedFolder[] {
   const around: string[] = [];
   return folders.map((folder) => {

@@ -5,7 +5,7 @@ import { useWhenOpened } from '../../common/dialogs/useWhenOpened';
 import { DeleteLettersDialog } from '../DeleteLettersDialog';
 import { useAskedRows } from '../useAskedRows';
 
-/** Letters of an account without a trash can only be deleted for ever. */
+/** Asks before letters of accounts without a trash are deleted, because that cannot be undone. */
 export function DeletionConsent() {
   const dispatch = useAppDispatch();
   const isOpen = useAppSelector(({ messages }) => messages.showDeletionConsentDialog);

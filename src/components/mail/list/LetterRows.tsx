@@ -1,9 +1,9 @@
 import { styled } from '@mui/material/styles';
 
-/** How far the last line of a tall row reaches below its date. */
+/** In pixels. In rows with three lines, the last line continues below the date. */
 export const DATE_WIDTH = 130;
 
-/** One style sheet for all rows of letters, around their table. */
+/** Wrapper around the table with the styles of all its rows. */
 export const LetterRows = styled('div')(({ theme: { palette, typography } }) => ({
   display: 'contents',
   '& .line': {
@@ -19,7 +19,7 @@ export const LetterRows = styled('div')(({ theme: { palette, typography } }) => 
 
   '& .heard': { position: 'absolute', width: 1, height: 1, overflow: 'hidden', clipPath: 'inset(50%)' },
 
-  // Three lines: the box and the picture stand beside the first.
+  // Rows with three lines: the checkbox and the avatar are beside the first line.
   '& .row:has(.tall) .tick': { alignSelf: 'start', marginTop: 20 },
   '& .cell:has(.tall)': { overflow: 'visible' },
   '& .tall': {
@@ -27,7 +27,7 @@ export const LetterRows = styled('div')(({ theme: { palette, typography } }) => 
     gap: 12,
     '& > :not(.heard, .lines)': { marginTop: -4 },
     '& .lines': { flex: 1, minWidth: 0 },
-    // Up to the signs below the date.
+    // The subject ends before the icons below the date.
     '& .subject': { marginRight: 'calc(-122px + var(--signs) * 26px)' },
     '& .beginning': { minHeight: 20, marginRight: -DATE_WIDTH },
   },

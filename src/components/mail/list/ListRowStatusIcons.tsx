@@ -22,18 +22,18 @@ const Marks = styled('span')(({ theme: { look, palette, typography } }) => ({
     color: palette.text.secondary,
     textAlign: 'center',
   },
-  // Below each other in all rows, whatever a letter has.
+  // Each icon has its own column, so that the icons of all rows are aligned.
   '&.inColumns': { display: 'grid', gridTemplateColumns: '1fr repeat(3, 18px) auto' },
 }));
 
 interface ListRowStatusIconsProps {
   readonly letter: MailMessage;
-  /** In a folder of sent letters, which tell who has reported. */
+  /** Whether this is a folder of sent letters. Only these show delivery and read reports. */
   readonly isSent: boolean;
   readonly isInColumns?: boolean;
 }
 
-/** A search finds deleted letters, too: those that are deleted among its results stay there. */
+/** Whether to mark the letter as deleted. Search results include the trash, so results that the user deletes stay in the list. */
 const useIsFoundInTrash = ({ profileId, Folder_ID }: MailMessage): boolean =>
   useAppSelector(
     ({ messages: { isFilterActive, filter, folders } }) =>
@@ -42,7 +42,7 @@ const useIsFoundInTrash = ({ profileId, Folder_ID }: MailMessage): boolean =>
       Boolean(folders[profileId]?.find(({ id }) => id === Folder_ID)?.parsedFlags.Trash),
   );
 
-/** How many signs stand below the date of a tall row: its subject ends before them. */
+/** Returns the number of icons below the date in a row with three lines. The subject must leave room for them. */
 export function useSignCount(letter: MailMessage, isSent: boolean): number {
   const isInTrash = useIsFoundInTrash(letter);
   return [
@@ -50,12 +50,12 @@ export function useSignCount(letter: MailMessage, isSent: boolean): number {
     isInTrash || (letter.localMessage && !letter.isUnfiled),
     letter.containFiles > 0,
     isSent && (letter.enableDeliveryReport || letter.enableReadReport),
-    // How well it is protected is told of each.
+    // The icon for protection is always there.
     true,
   ].filter(Boolean).length;
 }
 
-/** Small signs at the end of a row; all say by themselves what they mean. */
+/** Icons at the end of a row. Each has a label and a tooltip. */
 export function ListRowStatusIcons({ letter, isSent, isInColumns = false }: ListRowStatusIconsProps) {
   const { chainLength, localMessage, isUnfiled, containFiles, enableDeliveryReport, enableReadReport } =
     letter;

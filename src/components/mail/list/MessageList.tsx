@@ -30,7 +30,7 @@ const { letterRow: TALL_ROW } = theme.look.size;
 const idOf = ({ id }: MailMessage): string => `${id}`;
 const placeOf = ({ index, id }: RowPlace) => ({ index, id: id === undefined ? undefined : Number(id) });
 
-/** The letters of a folder, or what the filter has found. They are loaded where they are looked at. */
+/** List of the letters in a folder, or of search results. Rows are loaded when they scroll into view. */
 export function MessageList() {
   const dispatch = useAppDispatch();
   const list = useAppSelector(selectShownList);
@@ -48,7 +48,7 @@ export function MessageList() {
 
   const { isGrouped, hideReports } = question;
   useEffect(() => {
-    // What was loaded in another way, perhaps before the screen was closed, is shown until the new rows have come.
+    // The rows may have been loaded with other settings. They stay visible until the new ones are loaded.
     dispatch(messagesActions.markListsStale(undefined));
   }, [dispatch, isGrouped, hideReports, order]);
   useEffect(() => {

@@ -4,12 +4,11 @@ import { useAppSelector } from '../../../store/state';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 
 interface NoLettersProps {
-  /** 0 while there is no account. */
+  /** 0 if there is no account. */
   readonly accountId: number;
   readonly isFiltered: boolean;
 }
 
-/** Stands in the place of an empty list of letters. */
 export function NoLetters({ accountId, isFiltered }: NoLettersProps) {
   const account = useAppSelector(selectChosenAccount);
   const isFirstFetch = useAppSelector((state) =>

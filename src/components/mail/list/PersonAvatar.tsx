@@ -4,15 +4,15 @@ import { ListAvatar } from '../../common/icons/ListAvatar';
 import { selectKnownPeople } from './rowPeople';
 
 interface PersonAvatarProps {
-  /** As a letter names the person: an address book may know better. */
+  /** Name in the letter, which is shown if the person is not in an address book. */
   readonly name?: string;
   readonly email: string;
-  /** His entry in the letter, which tells him apart from others with his address. */
+  /** The person's entry in the letter. Its name tells apart contacts with the same address. */
   readonly entry: string;
   readonly size?: number;
 }
 
-/** Whoever writes or gets a letter: the same initials and colour wherever he is shown. */
+/** Avatar of a sender or recipient, with the same initials and colour everywhere. */
 export function PersonAvatar({ name, email, entry, size }: PersonAvatarProps) {
   const known = useAppSelector((state) => selectKnownPeople(state).get(email.toLowerCase())?.contact);
   const named = useAppSelector(selectNamedFinder)(entry);

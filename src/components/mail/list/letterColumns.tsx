@@ -16,11 +16,11 @@ import { DATE_WIDTH } from './LetterRows';
 import { ListRowStatusIcons, useSignCount } from './ListRowStatusIcons';
 import { personName, rowPeople, selectKnownPeople } from './rowPeople';
 
-/** What newsletters fill the beginning of a text with, so that nothing else is seen there; older letters are stored with its name. */
+/** Invisible characters with which newsletters fill the preview of a letter. Older stored previews contain them as "&zwnj;". */
 const FILLING = /(?:(?:\u200C|&zwnj;)\s*){2,}|\u2800/g;
 
 interface Kind {
-  /** The column is called "Кому": most letters of the list were written by the user. */
+  /** Whether the column is called "Кому" instead of "От", as in folders of sent letters. */
   readonly showsRecipients: boolean;
   readonly isSent: boolean;
 }
@@ -29,7 +29,7 @@ interface CellProps {
   readonly letter: MailMessage;
 }
 
-/** "Белова Анна" is "Анна Белова". */
+/** Ignores the order of the words: "Белова Анна" is the same person as "Анна Белова". */
 const isSamePerson = (...names: readonly (string | undefined)[]): boolean =>
   new Set(names.map((name = '') => foldText(name).split(' ').sort().join(' '))).size === 1;
 
@@ -42,26 +42,26 @@ interface PeopleCellProps extends CellProps, Kind {
   readonly isTall?: boolean;
 }
 
-/** By the folder alone: anybody can write the user's address into `From`. */
+/** Whether the user has written the letter. Only its folder counts, because anyone can put the user's address into `From`. */
 const selectIsWrittenHere = ({ messages }: RootState, { Folder_ID, profileId }: MailMessage): boolean => {
   const flags = messages.folders[profileId]?.find(({ id }) => id === Folder_ID)?.parsedFlags;
   return Boolean(flags?.SentMail || flags?.Drafts);
 };
 
 function PeopleCell({ letter, showsRecipients: isRecipientColumn, isSent, isTall }: PeopleCellProps) {
-  // A conversation is listed with its newest letter, which may be the user's answer or one to the user.
+  // Depends on the row: the newest letter of a conversation may be sent or received.
   const showsRecipients = useAppSelector((state) => selectIsWrittenHere(state, letter));
   const signs = useSignCount(letter, isSent);
   const known = useAppSelector(selectKnownPeople);
   const people = rowPeople(letter, showsRecipients, known, useAppSelector(selectNamedFinder));
   const avatar = <ListAvatar contact={people[0]!} />;
   const shown = people.map(personName).join(', ');
-  // An address book may call him otherwise than the letter does, and it is this name that the reader believes.
+  // Compare the signer with the name that the user sees. It may come from an address book and differ from the one in the letter.
   const From = people.length > 1 ? letter.From : personWithAddress(shown, getEmail(letter.From ?? ''));
   const verdict = letterVerdict({ ...letter, From }, useAppSelector(selectIsProviderMissing));
   const { signer } = verdict;
   const isSignerTold = letter.isSigned && !showsRecipients && !isSamePerson(signer, shown);
-  // He comes first: what does not fit is cut at the end.
+  // The signer comes first, because long texts are cut off at the end.
   const signed = isSignerTold && (signer && shown ? `${signer} (${shown})` : signerInWords(verdict));
   const names = (
     <span className="line people">
@@ -69,7 +69,7 @@ function PeopleCell({ letter, showsRecipients: isRecipientColumn, isSent, isTall
       {showDirectionMarks(signed || shown)}
     </span>
   );
-  // Bold letters are not heard.
+  // For screen readers, which do not announce bold text.
   const unread = !letter.isViewed && <span className="heard">Не прочитано</span>;
   if (!isTall)
     return (
@@ -110,7 +110,7 @@ function DateText({ letter }: CellProps) {
   );
 }
 
-/** Beside an opened letter a row has three lines, and its signs stand below the date. */
+/** Returns the columns of the list. Beside an opened letter, rows have three lines, with the icons below the date. */
 export const letterColumns = (kind: Kind): readonly Column<MailMessage>[] => [
   {
     id: 'contactNameDataKey',

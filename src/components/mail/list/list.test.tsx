@@ -47,7 +47,7 @@ it('names people as the letter does, and first of all those in the address books
   expect(from('"Анна" <anna@b.ru>, "Борис" <boris@b.ru>')).toEqual(['Анна', 'Борис']);
   expect(to('Анна <anna@b.ru>, Вера <vera@b.ru>')).toEqual(['Анна', 'Вера']);
   expect(to('anna@b.ru, vera@b.ru')).toEqual(['anna@b.ru', 'vera@b.ru']);
-  // All of them in each row would keep the browser busy for seconds.
+  // Rendering all names in each row would take seconds.
   expect(to(Array.from({ length: 15_000 }, (_, i) => `client${i}@b.ru`).join(', ')).length).toBeLessThan(
     1000,
   );
@@ -183,7 +183,7 @@ it('opens a clicked letter at once, and by keys the one at which they rest', asy
     act(() => void store.dispatch(setSignDetailsRoute(undefined)));
   }
 
-  // The account has no trash.
+  // The account has no trash, so the program asks first.
   act(() => void store.dispatch(messagesActions.setShowDeletionConsentDialog(true)));
   fireEvent.click(screen.getByRole('button', { name: 'Удалить' }));
   await settle();

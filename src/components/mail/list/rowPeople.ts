@@ -4,12 +4,12 @@ import { selectKeptContacts } from '../../../store/contacts/contactLists';
 import type { ContactEntry } from '../../../store/contacts/contactsState';
 import type { MailMessage } from '../../../types/mailMessage';
 
-/** Somebody whom a row names: as the letter does, or as an address book knows him. */
+/** A person that a row names, from an address book or else from the letter. */
 export interface RowPerson {
   readonly name?: string | null;
   readonly surname?: string | null;
   readonly email?: string | null;
-  /** As the letter has it. */
+  /** The person's entry in the letter, with name and address. */
   readonly entry?: string;
 }
 
@@ -18,7 +18,7 @@ interface KnownPerson {
   readonly place: number;
 }
 
-/** By address. Of several with the same one the first counts. */
+/** Contacts by address. If several have the same address, the first one counts. */
 export type KnownPeople = ReadonlyMap<string, KnownPerson>;
 
 export const selectKnownPeople = createSelector([selectKeptContacts], (contacts): KnownPeople => {
@@ -35,10 +35,10 @@ const personOf = (entry: string): RowPerson => {
   return { name, email, entry };
 };
 
-/** A row has room for a few names. Those of thousands of recipients in each would take the browser seconds to lay out. */
+/** A row shows only a few names. Laying out thousands of recipients in each row would take seconds. */
 const MOST_NAMED = 100;
 
-/** Those to whom it went openly, or else whoever got it. */
+/** Returns the recipients in `To`, or else those in `Cc` or `Bcc`. */
 function recipientsOf({ To = [], Cc = [], Bcc = [] }: Partial<Addressed>): readonly RowPerson[] {
   const lists = [To, Cc, Bcc].map((list) => splitAddresses(list.slice(0, MOST_NAMED).join(', ')));
   const people = (lists.find(({ length }) => length > 0) ?? []).map(personOf);
@@ -47,7 +47,9 @@ function recipientsOf({ To = [], Cc = [], Bcc = [] }: Partial<Addressed>): reado
 
 type Addressed = Pick<MailMessage, 'From' | 'To' | 'Cc' | 'Bcc'>;
 
-/** Whom a row names, those from the address books first. `findNamed` tells people apart who share an address. */
+/**
+ * Returns the people that a row names, contacts first. `findNamed` finds the right one of several contacts with the same address.
+ */
 export function rowPeople(
   letter: Pick<Addressed, 'From'> & Partial<Addressed>,
   showsRecipients: boolean,

@@ -26,7 +26,7 @@ const Card = styled('div')(({ theme: { palette, typography } }) => ({
   gap: 12,
   width: 320,
   padding: '16px 16px 8px',
-  // Whoever rests on a cut name wants to read it whole.
+  // Names and addresses are never cut off here, as the user may have opened the card to read them.
   '& > .facts': { flex: 1, minWidth: 0, overflowWrap: 'anywhere' },
   '& .name': { ...typography.subtitle2 },
   '& .more': { color: palette.text.secondary },
@@ -36,18 +36,18 @@ const Card = styled('div')(({ theme: { palette, typography } }) => ({
 const MOST_CERTIFICATES = 3;
 
 interface AddressCardProps {
-  /** As the letter names the person. */
+  /** Name in the letter. */
   readonly name: string;
   readonly email: string;
-  /** Found by name and address if left out. Null if none of the contacts with the address is the person. */
+  /** If undefined, the contact is found by name and address. Null if no contact with this address is the person. */
   readonly contact?: ContactEntry | null;
-  /** With which he has signed the letter; a new contact gets it. */
+  /** Certificate with which the person has signed the letter. If the user creates a contact, the contact gets it. */
   readonly certificate?: PkiItem;
-  /** Once something was chosen. */
+  /** Called after an action was chosen. */
   readonly close: () => void;
 }
 
-/** Whose address it is, and what can be done with it. */
+/** Details of a person, and actions such as writing to them. */
 function AddressCard({ name, email, contact, certificate, close }: AddressCardProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
@@ -134,18 +134,21 @@ const CARD = {
   },
 };
 
-/** What stands around the card hears nothing of what is done in it. */
+/** Keeps clicks in the card from reaching the elements around it. */
 const keepHere = (event: SyntheticEvent): void => event.stopPropagation();
 
 interface AddressPopoverProps extends Omit<AddressCardProps, 'close'> {
   readonly isShown: boolean;
   readonly show: (isShown: boolean) => void;
-  /** Whoever rests the pointer on it sees the card, and can go on into that. */
+  /** Element that opens the card when the pointer rests on it. */
   readonly children: ReactElement;
 }
 
 export function AddressPopover({ isShown, show, children, ...card }: AddressPopoverProps) {
-  /** A person may appear under a pointer that rests where something else was pressed: nobody asks for his card. */
+  /**
+   * The card opens only after the pointer has moved over the name. The name may appear under a resting pointer after a click on
+   * something else.
+   */
   const pointer = useRef({ hasMoved: false, isWaited: false });
   return (
     <Tooltip

@@ -41,13 +41,14 @@ const Gap = styled('div')(({ theme: { look, typography } }) => ({
 }));
 
 interface ConversationViewProps {
-  /** The oldest first. */
+  /** Oldest first. */
   readonly letters: readonly MailMessage[];
-  /** The letter that the user has opened. */
   readonly openedId?: number;
 }
 
-/** All letters of a conversation, the newest on top. Open is the one that was opened: the toolbar acts on it. */
+/**
+ * Shows all letters of a conversation, the newest on top. At first, only the opened letter is expanded: the toolbar acts on it.
+ */
 export function ConversationView({ letters, openedId }: ConversationViewProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
@@ -55,9 +56,12 @@ export function ConversationView({ letters, openedId }: ConversationViewProps) {
     (state) => selectChosenAccount(state)?.mailAccountCommonParams?.markAsRead,
   );
   const [areOpen, setAreOpen] = useState(false);
-  /** One letter is open at first; once the user has folded it, it does as the others do. */
+  /**
+   * Whether the opened letter is expanded while the others are collapsed. False after the user has collapsed it and then pressed
+   * "Развернуть всё".
+   */
   const [isOneApart, setIsOneApart] = useState(true);
-  /** Those that the user has opened or folded by hand since. */
+  /** Ids of letters that the user has expanded or collapsed one by one. */
   const [toggled, setToggled] = useState<ReadonlySet<number>>(new Set());
   const [showsAll, setShowsAll] = useState(false);
   const newestFirst = letters.toReversed();

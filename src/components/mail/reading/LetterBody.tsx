@@ -14,11 +14,11 @@ import { ReadConfirmationBanner } from './ReadConfirmationBanner';
 
 interface LetterBodyProps {
   readonly letter: MailMessage;
-  /** Of a folded letter only the attachments are shown. */
+  /** A collapsed letter shows only its attachments. */
   readonly isFolded?: boolean;
 }
 
-/** Attachments and text of an opened letter; what is protected is checked as soon as it is looked at. */
+/** Attachments and text of a letter. Its signature is checked and its text decrypted when it is shown for the first time. */
 export function LetterBody({ letter, isFolded }: LetterBodyProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
@@ -33,7 +33,7 @@ export function LetterBody({ letter, isFolded }: LetterBodyProps) {
     if (containFiles > 0 && !isOpening) load();
   }, [id, containFiles, isOpening]);
   const check = useEffectEvent(() => void dispatch(verifyOrDecryptMessage(route, letter)));
-  // Before anything is seen: what the store says of the signature is of another day.
+  // A layout effect, so that the outdated result of an earlier check is never visible.
   useLayoutEffect(() => {
     if (isToCheck) check();
   }, [id, isToCheck]);

@@ -37,7 +37,7 @@ const Head = styled('header')(({ theme: { look, palette, typography } }) => ({
   '& .line': { display: 'flex', alignItems: 'center', gap: 10, minHeight: 24 },
   '& .sender': { all: 'unset', minWidth: 0, fontWeight: 600, cursor: 'pointer' },
   '& .sender:focus-visible': { outline: `${look.focus.width}px solid ${look.focus.color}` },
-  // However long the name is, and up to the end: the last part of a domain tells whose it is.
+  // Even beside a long name, the address is shown up to its end, because the end of a domain tells who owns it.
   '& .address': { flexShrink: 0, maxWidth: '60%', overflowWrap: 'anywhere', color: palette.text.secondary },
   '& .signer': { color: palette.text.secondary },
   '& .warning': { display: 'flex', gap: 6, margin: '2px 0', color: look.status.warning.text },
@@ -46,17 +46,20 @@ const Head = styled('header')(({ theme: { look, palette, typography } }) => ({
   '& .line > svg': { flexShrink: 0 },
   '& time': { marginLeft: 'auto', flexShrink: 0, color: palette.text.secondary },
   '& .recipients': { color: palette.text.secondary, minWidth: 0, overflowWrap: 'anywhere' },
-  // Beside the first of several lines.
+  // Aligned with the first line if there are several.
   '& .recipients + button': { alignSelf: 'flex-start' },
   '& b': { fontWeight: 500, color: palette.text.primary },
 }));
 
-/** Drafts come with all of their text. */
+/** Number of characters that are enough for one line. The preview of a draft is its whole text. */
 const ONE_LINE = 400;
 
 const OWN = FolderFlag.FolderFlagSentMail | FolderFlag.FolderFlagDrafts;
 
-/** Only where it is plain that the sender whom the letter names has signed: files will be encrypted for it. */
+/**
+ * Returns the certificate of the signer if it clearly belongs to the sender. New contacts get it, and files for them are
+ * encrypted with it.
+ */
 function ownCertificate({ isSigned, certificate }: MailMessage, { status, signer }: LetterVerdict) {
   if (!isSigned || status !== 'good' || signer || !certificate) return undefined;
   if (certificate.notAfter && isPast(certificate.notAfter)) return undefined;
@@ -66,13 +69,13 @@ function ownCertificate({ isSigned, certificate }: MailMessage, { status, signer
 
 interface LetterHeadProps {
   readonly letter: MailMessage;
-  /** Of a folded letter only its beginning is shown. */
+  /** A collapsed letter shows the beginning of its text instead of the recipients. */
   readonly isFolded?: boolean;
-  /** What can be done with it. */
+  /** Buttons for the letter. */
   readonly children?: ReactNode;
 }
 
-/** Who has written to whom, when, and how well that is protected. */
+/** Sender, recipients and date of a letter, and how it is protected. */
 export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
   const { profileId, Folder_ID, From, Date, preview, containFiles } = letter;
   const { enableDeliveryReport, enableReadReport } = letter;
@@ -89,17 +92,18 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
   const [isWhole, setIsWhole] = useState(false);
   const [isCardShown, setIsCardShown] = useState(false);
   const name = senderName(From);
-  // The card is that of the first author.
+  // The address card is for the first author.
   const [author = ''] = authorsOf(From);
   const email = getEmail(author);
   const known = useAppSelector(selectKnownPeople);
-  // Anybody can write the name of a contact in front of an address of their own.
+  // If the sender is not a contact, the address is shown too, because anyone can write the name of a contact before their own
+  // address.
   const strangers = authorsOf(From)
     .map(getEmail)
     .filter((address) => !isOwn && !known.has(address.toLowerCase()) && !name.includes(address));
   const verdict = letterVerdict(letter, useAppSelector(selectIsProviderMissing));
   const signer = letter.isSigned && signerInWords(verdict);
-  // Nobody knows what was signed in a letter that does not open.
+  // While a letter is not decrypted, nothing can be said about its signature.
   const isBad = verdict.status === 'bad' && (!letter.isDecrypted || letter.decryptStatus);
   const warning = letter.isSigned && (isBad ? badInWords(verdict) : verdict.warning);
   return (

@@ -9,19 +9,20 @@ import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { MessageView } from './MessageView';
 import { SignDetailsPanel } from './SignDetailsPanel';
 
-/** The letter that is selected in the list, or its conversation. */
+/** Panel beside the list with the selected letter or its conversation. */
 export function LetterPanel() {
   const dispatch = useAppDispatch();
   const letters = useAppSelector(({ messages }) => messages.messagesToView[0]);
   const selectedId = useAppSelector(({ messages }) => messages.selectedMessageId);
-  // Another row is selected a moment before its letters are there: until then these stand as they were opened.
+  // After another row is selected, the previous letters stay until the new ones are loaded. Until then, this is still the
+  // previous id.
   const openedId = useLast(letters?.some(({ id }) => id === selectedId) ? selectedId : undefined);
   const showsDetails = useAppSelector(({ user }) => user.signDetailsRoute === MAIL_ROUTE);
   const marksRead = useAppSelector(
     (state) => selectChosenAccount(state)?.mailAccountCommonParams?.markAsRead,
   );
   const mark = useEffectEvent(() => letters && dispatch(markShownRead(letters, openedId)));
-  // A conversation that is opened again may have become longer.
+  // Changes if the conversation has got new letters, so that these are marked as read, too.
   const newest = readWith(letters ?? [], openedId).at(-1)?.id;
   useEffect(() => {
     if (marksRead) mark();

@@ -3,7 +3,6 @@ import { AppIconButton } from '../../common/actions/AppIconButton';
 import { MoreActionsMenu } from '../../common/actions/MoreActionsMenu';
 import { beginsGroup, listed, useLetterActions } from './useLetterActions';
 
-/** The buttons of an opened letter. */
 export function MessageActions({ letter }: { readonly letter: MailMessage }) {
   const { actions, dialogs } = useLetterActions(letter);
   const { reply, forward, replyToAll, print, save, check, open, keep, remove } = actions;

@@ -41,7 +41,7 @@ const NONE: readonly ListedAttachment[] = [];
 
 const extensionOf = (name = ''): string => name.split('.').at(-1) ?? '';
 
-/** The files that came with a letter. Pictures that its text shows are not among them. */
+/** Attachments of a letter, without the pictures that its text shows. */
 export function MessageAttachmentsPanel({ letter }: { readonly letter: MailMessage }) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();

@@ -8,11 +8,11 @@ import { LetterHead } from './LetterHead';
 import { MessageActions } from './MessageActions';
 
 interface MessageViewProps {
-  /** One, or those of a conversation, the oldest first. */
+  /** One letter, or all letters of a conversation, oldest first. */
   readonly letters: readonly MailMessage[];
-  /** Which of them the user has opened; the newest when left out. */
+  /** Id of the letter that the user has opened; the newest if undefined. */
   readonly openedId?: number;
-  /** Above the letter stands a toolbar with its actions. */
+  /** Whether a toolbar above the letter has its actions. */
   readonly hasToolbar?: boolean;
 }
 

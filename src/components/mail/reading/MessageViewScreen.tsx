@@ -9,13 +9,13 @@ import { MessageView } from './MessageView';
 import { SignDetailsPanel } from './SignDetailsPanel';
 import { beginsGroup, listed, useLetterActions } from './useLetterActions';
 
-/** The letter begins where the texts of all screens do. */
+/** The letter is aligned with the texts of other screens. */
 const Paper = styled(Stacked)(({ theme: { look, palette } }) => ({
   backgroundColor: palette.background.paper,
   '&& > *': { paddingLeft: look.size.textStart },
 }));
 
-/** A letter in a tab of its own. */
+/** Shows a letter in its own tab. */
 export function MessageViewScreen() {
   const key = useTabKey();
   const route = useTabRoute();

@@ -23,7 +23,9 @@ const Line = styled('div')(({ theme: { look, typography } }) => ({
 const HINT = `Отправитель получит уведомление о прочтении письма, если вы нажмете на
  “Отправить подтверждение”.`;
 
-/** The sender asks whether the letter was read: the account answers by itself, lets the user decide, or keeps silent. */
+/**
+ * The sender has requested a read receipt. Depending on the account, it is sent automatically, on a click of the user, or never.
+ */
 export function ReadConfirmationBanner({ letter }: { readonly letter: MailMessage }) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
@@ -31,7 +33,7 @@ export function ReadConfirmationBanner({ letter }: { readonly letter: MailMessag
     (state) => selectAccount(state, letter.profileId)?.mailAccountCommonParams?.sendNoticeRead,
   );
   const isConfirmed = useAppSelector(({ messages }) => messages.confirmedIds.includes(letter.id));
-  // Whatever has come of it: a confirmation that cannot be sent would be tried without end.
+  // Does not depend on `isConfirmed`, which is reset if sending fails: the effect would then retry for ever.
   const isAutomatic = letter.sendReadReceipt && way === 'always';
   const confirm = (): void => void dispatch(sendReadConfirmation(route, letter));
   const confirmUnasked = useEffectEvent(confirm);

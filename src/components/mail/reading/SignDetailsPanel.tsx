@@ -42,7 +42,7 @@ const reportOf = ({ Subject, From, Date, signingTime, ...letter }: MailMessage) 
   signingTime: signingTime || undefined,
 });
 
-/** The report speaks of today: the letter may have been opened long ago, and its signer have been revoked since. */
+/** Prints a report on the signature. It is checked again first, because the certificate may have been revoked since. */
 const print =
   (route: string, letter: MailMessage): AppThunk<Promise<void>> =>
   async (dispatch) => {
@@ -50,7 +50,7 @@ const print =
     if (checked) await dispatch(printReport(route, { selectedMessage: reportOf(checked) }));
   };
 
-/** The check of a letter's signature in full: the letter, the signature, the signer and who vouches for him. */
+/** Details of the signature of a letter, with the signer and the certificate chain. */
 export function SignDetailsPanel() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();

@@ -15,13 +15,13 @@ const recipientsOf = ({ To = [], Cc, Bcc }: MailMessage): Recipients => {
 export const allRecipients = (letter: MailMessage): readonly string[] =>
   Object.values(recipientsOf(letter)).flat();
 
-/** Whether an address is one of the user's own; nobody is called "you" in letters that he has written himself. */
+/** Whether an address belongs to the user. Always false in letters that the user has written, so that "Вам" is not used there. */
 type IsUser = (email: string) => boolean;
 
 const named = (email: string, isUser: IsUser): string =>
   isUser(email) ? `Вам(${email})` : withOpenDomains(email);
 
-/** "Вам и ещё 2", or the first address where the user is not among them. */
+/** Returns "Вам и ещё 2", or "anna@office.ru и ещё 2" if the user is not among the recipients. */
 export function recipientsInShort(letter: MailMessage, isUser: IsUser): string {
   const all = allRecipients(letter).map(getEmail);
   const [first = '', ...others] = all;
@@ -29,7 +29,7 @@ export function recipientsInShort(letter: MailMessage, isUser: IsUser): string {
   return `${all.some(isUser) ? 'Вам' : withOpenDomains(first)} и ещё ${others.length}`;
 }
 
-/** Each kind of recipients under its name. */
+/** Returns labels with addresses: "Кому" with those in `To`, "Копия" with those in `Cc`, and so on. */
 export function recipientsInFull(
   letter: MailMessage,
   isUser: IsUser,

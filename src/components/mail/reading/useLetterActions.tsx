@@ -44,8 +44,8 @@ import { MoveToFolderPanel } from '../folders/MoveToFolderPanel';
 import { allRecipients } from './people';
 
 /**
- * Each action by its name, nothing for one that the letter has no use for. Of a conversation they concern this letter alone, but
- * for `keep` in the letter's own tab: it takes all that is `shown` there.
+ * Returns the actions for a letter; those that do not apply to it are false. In a conversation, they affect only this letter. The
+ * exception is `keep` in the letter's own tab, which affects all letters in `shown`.
  */
 export function useLetterActions(letter: MailMessage, shown?: readonly MailMessage[]) {
   const dispatch = useAppDispatch();
@@ -63,10 +63,10 @@ export function useLetterActions(letter: MailMessage, shown?: readonly MailMessa
   const localMessage = letter.localMessage && !isOnItsWay;
   const folder = folders?.find(({ id }) => id === letter.Folder_ID);
   const trash = groupFoldersForDisplay(folders).trash[0];
-  // As the toolbar above the list does with the same letter.
+  // Must match `isForEver` in `MessageListToolbar`, which acts on the same letter.
   const isForEver = !trash || Boolean(folder?.parsedFlags.Trash) || (areSaved && !isInOwnTab);
 
-  /** The tab of a letter that was dealt with has nothing more to show. */
+  /** Runs an action. If it succeeds, closes the letter's own tab, which has nothing more to show. */
   async function finish(work: AppThunk<Promise<boolean>>): Promise<void> {
     setIsBusy(true);
     const isDone = await dispatch(work);
@@ -107,7 +107,7 @@ export function useLetterActions(letter: MailMessage, shown?: readonly MailMessa
       icon: <ShieldCheck size={18} />,
       action: async () => {
         const checked = await dispatch(verifyOrDecryptMessage(route, letter, { isAsked: true }));
-        // The letter itself says what speaks against it, and nothing when all is well.
+        // Problems are shown in the letter itself, so only success needs a notice.
         if (!checked || letterVerdict(checked).status !== 'good') return;
         dispatch(notifySuccess(route, { title: 'Подпись действительна', operation: 'Проверка подписи' }));
       },
@@ -138,7 +138,7 @@ export function useLetterActions(letter: MailMessage, shown?: readonly MailMessa
       disabled: isBusy,
       action: async () => {
         await finish(markRead(route, [letter], !isViewed));
-        // The row of its conversation tells of the others, too.
+        // The row of a conversation depends on its other letters too, so it is loaded again.
         dispatch(messagesActions.markListsStale(undefined));
       },
     },
@@ -186,7 +186,7 @@ export function useLetterActions(letter: MailMessage, shown?: readonly MailMessa
   return { actions, dialogs };
 }
 
-/** Those that there are, in this order. */
+/** Removes the actions that do not apply. */
 export const listed = (...actions: readonly (MenuAction | false)[]): readonly MenuAction[] =>
   actions.filter((action) => action !== false);
 

@@ -24,11 +24,11 @@ const SLIDE_MS = 300;
 
 interface ConnectionTabProps {
   readonly accountId: number;
-  /** There is something that leaving the tab would lose, or no longer. */
+  /** Called with true when the form has unsaved changes, and with false when it has none. */
   readonly onEdited: (isEdited: boolean) => void;
 }
 
-/** Password and servers of a stored account. They are stored once the server has let the account in with them. */
+/** Password and servers of an existing account. Changes are stored only after a successful login. */
 export function ConnectionTab({ accountId, onEdited }: ConnectionTabProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
@@ -65,7 +65,7 @@ export function ConnectionTab({ accountId, onEdited }: ConnectionTabProps) {
     const isStored = await save({
       mailAccountConnectionParams: { ...connection, mailFolders, capabilityCreateSpecialUse },
     });
-    // The form still holds what could not be stored.
+    // The changes could not be stored, but the form still contains them.
     if (!isStored) onEdited(true);
   }
 

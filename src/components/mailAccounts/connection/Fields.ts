@@ -1,13 +1,13 @@
 import { styled } from '@mui/material/styles';
 
-/** Fields of a section in columns that stand under those of the other sections. A field may be two wide. */
+/** Fields of a section, in columns that are aligned with those of other sections. The class "wide" spans two columns. */
 export const Fields = styled('div')(({ theme: { look, typography } }) => ({
   display: 'grid',
   gridTemplateColumns: 'minmax(0, 272fr) minmax(0, 144fr) minmax(0, 232fr) minmax(0, 200fr)',
   gap: '0 16px',
-  // So that the captions stand at the height of the section's name.
+  // Aligns the labels of the fields with the name of the section.
   paddingTop: 8,
-  // The error of a narrow field may reach below the next one.
+  // The error message of a narrow field may extend below the next field.
   '& .MuiFormHelperText-root': { whiteSpace: 'nowrap' },
   '& > .wide': { gridColumn: 'span 2' },
   '& .MuiToggleButton-root': {

@@ -14,7 +14,7 @@ const Note = styled('p')(({ theme: { look, palette, typography } }) => ({
   '& svg': { flexShrink: 0, marginTop: 2 },
 }));
 
-/** What has gone wrong with the whole form, in place of one of its fields. */
+/** Error message that concerns the whole form, not a single field. */
 export const FormNote = ({ text }: { readonly text: string }) => (
   <Note role="alert">
     <CircleAlert size={16} strokeWidth={2} aria-hidden />

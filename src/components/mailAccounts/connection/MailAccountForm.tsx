@@ -31,13 +31,13 @@ interface MailAccountFormProps {
   readonly values: ConnectionValues;
   readonly errors: ConnectionErrors;
   readonly change: (changes: Partial<ConnectionValues>) => void;
-  /** Who the account is stays as it was stored. */
+  /** The account exists already, so its address, login and protocol cannot be changed. */
   readonly isStored?: boolean;
-  /** Of the last connection test. */
+  /** Reason why the last connection test failed. */
   readonly failure?: ConnectionFailure;
 }
 
-/** Who logs in, and where. */
+/** Fields for the login and the servers of a mail account. */
 export function MailAccountForm({ values, errors, change, isStored, failure }: MailAccountFormProps) {
   const protocolId = useId();
   const field = (name: keyof ConnectionValues) => ({

@@ -15,11 +15,11 @@ interface NameAndPeriodProps {
   readonly values: ConnectionValues;
   readonly errors: ConnectionErrors;
   readonly change: (changes: Partial<ConnectionValues>) => void;
-  /** The user has just come to them. */
+  /** The user has just reached these fields, so the first one gets the focus. */
   readonly isNext?: boolean;
 }
 
-/** What an account is called, and how far back its letters are fetched; stands among `Fields`. */
+/** Fields for the name of an account and the age of the letters to fetch. They must be placed in `Fields`. */
 export const NameAndPeriod = ({
   values: { name, syncPeriod },
   errors,
@@ -41,7 +41,7 @@ export const NameAndPeriod = ({
       <ChoiceField
         label="Забрать письма за"
         value={syncPeriod}
-        // Earlier versions have stored other periods, too.
+        // Earlier versions stored other periods, which must stay selected.
         choices={
           syncPeriod in PERIODS
             ? PERIODS

@@ -63,7 +63,7 @@ it('lets servers follow an address to another provider, but for those that were 
   expect(at('a@ya.ru')).toEqual(['imap.yandex.ru', 'smtp.yandex.ru']);
   expect(at('a@hotmail.com', 'incomingServer')).toEqual([undefined, 'smtp-mail.outlook.com']);
   expect(at('a@b.ru')).toEqual(['', '']);
-  // The server keeps its name there.
+  // For POP3, this provider has the same server name, but another port.
   expect(serversFor({ mail: 'a@live.ru', protocol: 'pop' }, new Set())).toMatchObject({
     incomingPort: '995',
   });

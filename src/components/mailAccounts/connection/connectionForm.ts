@@ -4,13 +4,15 @@ import type { MailAccountRecord } from '../../../types/mailAccount';
 
 type ConnectionParams = MailAccountRecord['mailAccountConnectionParams'];
 
-/** What is typed of an account's connection. */
 export interface ConnectionValues {
   readonly mail: string;
   readonly password: string;
   readonly login: string;
   readonly name: string;
-  /** Such as "604800 s"; "0 s" for all letters. Bare numbers would not keep their order as keys. */
+  /**
+   * In seconds, such as "604800 s"; "0 s" for all letters. The unit keeps the choices in order, because objects sort numeric
+   * keys.
+   */
   readonly syncPeriod: string;
   readonly protocol: 'imap' | 'pop';
   readonly incomingServer: string;
@@ -58,7 +60,7 @@ export const paramsOf = (values: ConnectionValues) =>
     },
   }) satisfies ConnectionParams;
 
-/** Blanks around a password belong to it. */
+/** Removes spaces around the values, but not around the password, where they may be intended. */
 export const trimmed = (values: ConnectionValues): ConnectionValues => ({
   ...(Object.fromEntries(
     Object.entries<string>({ ...values }).map(([name, value]) => [name, value.trim()]),
@@ -67,7 +69,7 @@ export const trimmed = (values: ConnectionValues): ConnectionValues => ({
 });
 
 const ADDRESS = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
-/** Servers of firms know their people as "OFFICE\ivanov". */
+/** Also allows logins with a Windows domain: "OFFICE\ivanov". */
 const LOGIN = /^[\w!#$%&@*+/=?^`{|}~‘—\\-]+(\.[\w!#$%&@*+/=?^`{|}~‘—\\-]+)*$/;
 
 const text = (missing: string, longest: number) => (value: string) => {
@@ -99,7 +101,6 @@ const RULES: Partial<Record<keyof ConnectionValues, (value: string) => string | 
   outgoingPort: portError,
 };
 
-/** What is wrong with the given fields. */
 export const errorsOf = (
   values: ConnectionValues,
   names: readonly (keyof ConnectionValues)[],
@@ -116,7 +117,7 @@ const SERVER_FIELDS = [
   ...(['outgoingServer', 'outgoingPort', 'outgoingEncryption'] as const),
 ] as const;
 
-/** The servers of another address or protocol, but for the fields that the user has filled in himself. */
+/** Returns the servers for another address or protocol, except for the fields that the user has filled in. */
 export function serversFor(
   { mail, protocol }: Pick<ConnectionValues, 'mail' | 'protocol'>,
   typed: ReadonlySet<string>,
@@ -129,7 +130,7 @@ export function serversFor(
 
 const KNOWN_ADDRESS = /^[\w-]+(\.[\w-]+)*@((?:[\w-]+\.)+[a-z]{2,6})$/i;
 
-/** The servers of an address at a public mail service. */
+/** Returns the servers for an address of a known mail provider. */
 export function lookupMailPreset(
   mail: string,
   protocol: ConnectionValues['protocol'],

@@ -3,7 +3,7 @@ import { type ConnectionErrors, type ConnectionValues, errorsOf, trimmed } from 
 
 type Name = keyof ConnectionValues;
 
-/** What is typed of a connection, and what is wrong with it: told when a field is left, until it is changed. */
+/** State of the form for a connection. A field shows its error after the user leaves it, until they change it. */
 export function useConnectionForm(begun: ConnectionValues) {
   const [values, setValues] = useState(begun);
   const [errors, setErrors] = useState<ConnectionErrors>({});
@@ -11,7 +11,7 @@ export function useConnectionForm(begun: ConnectionValues) {
     values,
     errors,
     setErrors,
-    /** Gives what the form holds now. */
+    /** Returns the new values of the form. */
     change(changes: Partial<ConnectionValues>): ConnectionValues {
       const next = { ...values, ...changes };
       const others = Object.entries(errors).filter(([name]) => !(name in changes));
@@ -26,7 +26,7 @@ export function useConnectionForm(begun: ConnectionValues) {
       setValues(whole);
       setErrors({ ...errors, ...errorsOf(whole, [name]) });
     },
-    /** Gives the values when all is right with these. */
+    /** Returns all values if the given fields are valid. */
     check(names: readonly Name[]): ConnectionValues | undefined {
       const whole = trimmed(values);
       const found = errorsOf(whole, names);

@@ -5,13 +5,13 @@ import { RadioLines } from '../../common/fields/RadioLines';
 import { useLast } from '../../common/dialogs/useLast';
 
 interface DropFoldersDialogProps {
-  /** The dialog is open while there are some. */
+  /** Names of the folders. The dialog is open while there are any. */
   readonly names: readonly string[];
   readonly close: () => void;
   readonly drop: (areLettersKept: boolean) => void;
 }
 
-/** Asks what becomes of the letters in folders that are no longer wanted. */
+/** Asks whether the letters in folders that the user has switched off are kept or deleted. */
 export function DropFoldersDialog({ names, close, drop }: DropFoldersDialogProps) {
   const shown = useLast(names.length > 0 ? names : undefined) ?? [];
   const [choice, setChoice] = useState<'save' | 'delete'>('save');

@@ -6,7 +6,7 @@ interface ReportsTickProps {
   readonly onChange: (isOn: boolean) => void;
 }
 
-/** Whether reports on letters stand in a folder of their own. */
+/** Checkbox that hides delivery and read reports in other folders and lists them separately. */
 export const ReportsTick = ({ isOn, onChange }: ReportsTickProps) => (
   <div style={{ display: 'flex', alignItems: 'center', gap: 8, height: 40 }}>
     <TickLine label="Уведомления" checked={isOn} onChange={() => onChange(!isOn)} />

@@ -18,13 +18,13 @@ const PLACES = { server: 'Локально и на сервере', local: 'То
 
 interface SpecialFoldersEditorProps {
   readonly folders: SpecialFolders;
-  /** The server can make folders for a purpose. */
+  /** Whether the server can create special folders (CREATE-SPECIAL-USE in RFC 6154). */
   readonly canCreate: boolean;
   readonly isStored?: boolean;
   readonly onChange: (folders: SpecialFolders) => void;
 }
 
-/** Which special folders an account has, and whether its server has them, too. */
+/** Form for choosing the special folders of an account, and whether they exist on the server, too. */
 export function SpecialFoldersEditor({ folders, canCreate, isStored, onChange }: SpecialFoldersEditorProps) {
   const change = (key: string, changes: Partial<SpecialFolderInfo>): void =>
     onChange({ ...folders, [key]: { ...folders[key]!, ...changes, changed: true } });

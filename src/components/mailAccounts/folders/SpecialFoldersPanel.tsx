@@ -21,7 +21,7 @@ interface SpecialFoldersPanelProps {
   readonly close: () => void;
 }
 
-/** Which folders for a purpose a stored account has. Nothing changes before "Сохранить" is pressed. */
+/** Panel for the special folders of an existing account. Changes are stored when the user presses "Сохранить". */
 export function SpecialFoldersPanel({ isOpen, close, accountId }: SpecialFoldersPanelProps) {
   const [isEdited, setIsEdited] = useState(false);
   const leave = (): void => {
@@ -54,7 +54,7 @@ interface FoldersFormProps {
   readonly onEdited: (isEdited: boolean) => void;
 }
 
-/** Begins anew each time the panel opens. */
+/** Created again each time the panel opens, so that it starts with the stored settings. */
 function FoldersForm({ accountId, cancel, leave, onEdited }: FoldersFormProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
@@ -87,7 +87,7 @@ function FoldersForm({ accountId, cancel, leave, onEdited }: FoldersFormProps) {
     setIsSaving(true);
     const names = dropped.map((key) => folders[key]!.name);
     const full = await dispatch(emptyFolders(route, accountId, names, areLettersKept));
-    // A folder goes only when its letters have found a place.
+    // Folders that could not be emptied are not removed, or else their letters would be lost.
     const kept = dropped.filter((key) => full.includes(folders[key]!.name)).map((key) => [key, stored[key]!]);
     await store({ ...folders, ...Object.fromEntries(kept) });
   }

@@ -5,7 +5,7 @@ export type SpecialFolders = Readonly<Record<string, SpecialFolderInfo>>;
 
 type Tested = Pick<ConnectionTestResult, 'defaultFolders' | 'capabilityCreateSpecialUse'>;
 
-/** What a new account begins with: all special folders, on the server where it has them or can make them. */
+/** Returns the special folders for a new account: all of them, on the server if it has them or can create them. */
 export const foldersOfServer = ({ defaultFolders, capabilityCreateSpecialUse }: Tested): SpecialFolders =>
   Object.fromEntries(
     Object.entries(defaultFolders).map(([key, folder]) => [
@@ -14,7 +14,9 @@ export const foldersOfServer = ({ defaultFolders, capabilityCreateSpecialUse }: 
     ]),
   );
 
-/** The folders that the user has chosen; those that are on the server are made there again when they have gone. */
+/**
+ * Returns the folders that the user has chosen. If the server has lost one of them, `changed` makes it create the folder again.
+ */
 export const refreshedFolders = (known: SpecialFolders, { defaultFolders }: Tested): SpecialFolders =>
   Object.fromEntries(
     Object.entries(defaultFolders).map(([key, found]) => {
@@ -26,7 +28,7 @@ export const refreshedFolders = (known: SpecialFolders, { defaultFolders }: Test
     }),
   );
 
-/** Names of the folders that were wanted before. */
+/** Returns the keys of the folders that the user has switched off. */
 export const droppedFolders = (before: SpecialFolders, now: SpecialFolders): readonly string[] =>
   Object.keys(now).filter((key) => before[key]?.required && !now[key]!.required);
 

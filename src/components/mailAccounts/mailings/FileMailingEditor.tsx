@@ -25,12 +25,12 @@ const LONGEST_NAME = 250;
 
 interface FileMailingEditorProps {
   readonly accountId: number;
-  /** The id of a mailing, "new" for another one, or nothing while the panel is closed. */
+  /** Id of a mailing, or "new" to create one. Undefined while the panel is closed. */
   readonly edited: string | undefined;
   readonly close: () => void;
 }
 
-/** Edits a mailing of files, or makes one. */
+/** Panel for editing or creating an automatic mailing of files. */
 export function FileMailingEditor({ accountId, edited, close }: FileMailingEditorProps) {
   const { account } = useAccount(accountId);
   const shown = useLast(edited);
@@ -55,7 +55,7 @@ function Editor({ accountId, mailing, leave, askAndLeave, onEdited }: EditorProp
   const platform = useAppSelector(({ user }) => user.aboutInfo.systemInfo.platform);
   const chooseFolder = useFolderDialog();
   const [isNew] = useState(mailing === undefined);
-  /** As it was when the panel opened. */
+  /** The mailing as it was when the panel opened. */
   const [begun] = useState(() => mailing ?? newMailing(mailings));
   const [form, setForm] = useState(begun);
   const isEdited = !isAlike(form, begun);
@@ -87,7 +87,7 @@ function Editor({ accountId, mailing, leave, askAndLeave, onEdited }: EditorProp
           : [...list, saved],
       ),
     );
-    // What was typed stays when it cannot be kept.
+    // If saving fails, the panel stays open, so that the input is not lost.
     if (isStored) leave();
   }
 

@@ -7,11 +7,11 @@ interface FolderFieldProps {
   readonly value: string;
   readonly error?: string;
   readonly onChange: (path: string) => void;
-  /** Opens the dialog of the system. */
+  /** Opens the folder dialog of the system. */
   readonly choose: () => void;
 }
 
-/** A folder, typed or chosen. */
+/** Field for the path of a folder, which can be typed or chosen. */
 export const FolderField = ({ choose, ...field }: FolderFieldProps) => (
   <InputField
     {...field}

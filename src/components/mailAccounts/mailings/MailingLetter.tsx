@@ -19,7 +19,7 @@ interface MailingLetterProps {
   readonly change: (changes: Partial<MailingSettings>, field?: string) => void;
 }
 
-/** The letter that each file goes with. */
+/** Settings for the letter to which each file is attached. */
 export function MailingLetter({ accountId, form, error, change }: MailingLetterProps) {
   const { mailAccountSignParams: signatures = [] } = useAccount(accountId).account;
   const recent = useRecentContacts(accountId);

@@ -20,7 +20,7 @@ const Line = styled(EllipsisText)(({ theme: { palette } }) => ({
   '& > .title': { color: palette.text.secondary },
 }));
 
-/** Files that are sent by themselves as soon as they lie in a folder. */
+/** List of the automatic mailings. They send files as soon as these are put into a folder. */
 export function MailingsTab({ accountId }: { readonly accountId: number }) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
@@ -32,7 +32,7 @@ export function MailingsTab({ accountId }: { readonly accountId: number }) {
 
   const open = ({ id }: MailingSettings): void => {
     setEdited(id);
-    // Whoever opens a mailing sees what is wrong with it.
+    // The editor shows what is wrong, so the mailing is no longer marked as failed.
     dispatch(userActions.saveErrorMailing({ errorMsgs: errors, filteredId: id }));
   };
 

@@ -18,19 +18,19 @@ type Folders = MailingSettings['foldersPaths'];
 
 interface ScannedFoldersProps {
   readonly folders: Folders;
-  /** Those of the account's other mailings. */
+  /** Folders of the account's other mailings, which must not be added again. */
   readonly others: Folders;
   readonly errors: FormErrors;
-  /** Changes the list as it is by then. */
+  /** Takes a function instead of a new list, because the list may change while a dialog is open. */
   readonly change: (next: (folders: Folders) => Folders, field?: string) => void;
 }
 
-/** The folders whose files are sent. */
+/** Section with the folders whose files are sent. */
 export function ScannedFolders({ folders, others, errors, change }: ScannedFoldersProps) {
   const dispatch = useAppDispatch();
   const platform = useAppSelector(({ user }) => user.aboutInfo.systemInfo.platform);
   const chooseFolder = useFolderDialog();
-  /** After the last one it is a further folder. */
+  /** Replaces the folder at `place`, or adds one at the end. */
   const put = (place: number, value: string): void =>
     change(
       (list) =>

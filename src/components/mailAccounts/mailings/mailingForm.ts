@@ -4,7 +4,6 @@ import { contactsError } from '../rules/ruleForm';
 import { uniqueCopyName } from '../uniqueCopyName';
 import type { FormErrors } from '../useShownErrors';
 
-/** What the editor begins with when there is no mailing yet. */
 export const newMailing = (mailings: readonly MailingSettings[]): MailingSettings => ({
   id: uuidv4(),
   enable: true,
@@ -23,7 +22,7 @@ export const newMailing = (mailings: readonly MailingSettings[]): MailingSetting
   error: false,
 });
 
-/** The mailing as it is stored. */
+/** Returns the mailing to store. If its name was changed to that of another mailing, it gets a number. */
 export const mailingOf = (
   form: MailingSettings,
   begun: MailingSettings,
@@ -34,10 +33,7 @@ export const mailingOf = (
   error: false,
 });
 
-/**
- * Whether two paths lead to one folder, however they are written. Windows and macOS make no difference between capitals and
- * small letters.
- */
+/** Whether two paths mean the same folder. On Windows and macOS, upper and lower case are equal. */
 export function isSameFolder(one: string, other: string, platform: string): boolean {
   const [a, b] = [one, other].map((path) => {
     const parts: string[] = [];
@@ -57,13 +53,13 @@ const MOVES = {
 } as const;
 export type MoveFolder = keyof typeof MOVES;
 
-/** The folders that files are moved to. */
+/** Returns the fields for target folders that are in use, because the files are moved and not deleted. */
 export const moveFoldersOf = (form: MailingSettings): readonly MoveFolder[] =>
   (Object.keys(MOVES) as MoveFolder[]).filter((field) => form[MOVES[field]] === 'move');
 
 const REQUIRED = 'Обязательное поле';
 
-/** By field; a scanned folder by its place: "foldersPaths.1". */
+/** Returns the errors by field. Scanned folders are numbered: "foldersPaths.1". */
 export function mailingErrors(
   form: MailingSettings,
   missing: ReadonlySet<string>,
@@ -75,7 +71,7 @@ export function mailingErrors(
     return missing.has(path) ? 'Папка не найдена' : undefined;
   };
   const moves = moveFoldersOf(form);
-  // What was sent would be found there and sent again, for ever.
+  // Files that are moved into a scanned folder would be sent again and again.
   const isScanned = moves.some((field) =>
     foldersPaths.some(({ value }) => value && form[field] && isSameFolder(value, form[field], platform)),
   );

@@ -31,13 +31,12 @@ interface ConditionFieldsProps {
   readonly error?: string;
   readonly recent: readonly string[];
   readonly onChange: (condition: FormCondition) => void;
-  /** Another type was chosen, whose value nobody has given yet. */
+  /** Called when the type changes. Its value is still empty, which is not yet shown as an error. */
   readonly onType: (condition: FormCondition) => void;
-  /** The last condition stays. */
+  /** Undefined if this is the only condition, which cannot be removed. */
   readonly remove?: () => void;
 }
 
-/** What a letter must be like. */
 export function ConditionFields({
   condition,
   error,

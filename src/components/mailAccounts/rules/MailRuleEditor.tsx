@@ -32,19 +32,18 @@ import { findFolder } from './ruleInWords';
 
 const LONGEST_NAME = 250;
 
-/** A folder may have gone since the rule was saved. */
+/** Fields whose errors are shown at once, because a folder may have been deleted since the rule was saved. */
 const FOLDERS = ['saveAttachments', 'moveTo'];
 
 interface MailRuleEditorProps {
   readonly accountId: number;
-  /** The id of a rule, "new" for another one, or nothing while the panel is closed. */
+  /** Id of a rule, or "new" to create one. Undefined while the panel is closed. */
   readonly edited: string | undefined;
   readonly close: () => void;
-  /** Hears the id of a rule that is about to be saved. */
+  /** Called with the id of a rule before it is saved. */
   readonly onSave: (id: string) => void;
 }
 
-/** Edits a rule for incoming letters, or makes one. */
 export function MailRuleEditor({ accountId, edited, close, onSave }: MailRuleEditorProps) {
   const { account } = useAccount(accountId);
   const shown = useLast(edited);
@@ -73,7 +72,7 @@ function Editor({ accountId, rule: given, leave, onEdited, onSave }: EditorProps
   const folders = useAppSelector(({ messages }) => messages.folders);
   const accounts = useAppSelector(({ mailAccounts }) => mailAccounts.mailAccounts);
   const recent = useRecentContacts(accountId);
-  /** As it was when the panel opened. */
+  /** The rule as it was when the panel opened. */
   const [rule] = useState(given);
   const [begun] = useState(() => formOf(rule, rules));
   const [form, setForm] = useState(begun);
@@ -86,7 +85,7 @@ function Editor({ accountId, rule: given, leave, onEdited, onSave }: EditorProps
   const errors = ruleErrors(form, known);
   const { shown, touch } = useShownErrors(errors, rule ? FOLDERS : []);
 
-  /** Changes the form as it is by then: what a dialog answers comes late. */
+  /** Takes a function instead of new values, because the form may change while a dialog is open. */
   const change = (next: (before: RuleForm) => Partial<RuleForm>, field?: string): void => {
     setForm((before) => ({ ...before, ...next(before) }));
     if (field) touch(field);
@@ -111,7 +110,7 @@ function Editor({ accountId, rule: given, leave, onEdited, onSave }: EditorProps
     const isStored = await dispatch(
       saveRules(route, accountId, (list) => [saved, ...list.filter(({ id }) => id !== saved.id)]),
     );
-    // What was typed stays when it cannot be kept.
+    // If saving fails, the panel stays open, so that the input is not lost.
     if (isStored) leave();
   }
 

@@ -22,7 +22,6 @@ const rulesOf =
   (_, getState) =>
     selectAccount(getState(), accountId)?.mailProcessingRules ?? [];
 
-/** What is done by itself with incoming letters. */
 export function MailRulesTab({ accountId }: { readonly accountId: number }) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
@@ -34,10 +33,10 @@ export function MailRulesTab({ accountId }: { readonly accountId: number }) {
   const [edited, setEdited] = useState<string>();
   const places = { folders, accounts };
 
-  /** The rules that were saved since the user has come. */
+  /** Ids of the rules that were saved since this page was shown. */
   const saved = useRef<ReadonlySet<string>>(new Set());
 
-  // The tab outlives its being shown: what the rules were is noted each time the user comes.
+  // This effect runs each time the page is shown, and its cleanup each time it is hidden. The cleanup applies the changed rules.
   useEffect(() => {
     const before = dispatch(rulesOf(accountId));
     saved.current = new Set();
@@ -66,7 +65,7 @@ export function MailRulesTab({ accountId }: { readonly accountId: number }) {
         end={(_, { askToDelete }) => <LinkButton onClick={askToDelete}>Удалить</LinkButton>}
         open={({ id }) => {
           setEdited(id);
-          // Whoever opens a rule sees what is wrong with it.
+          // The editor shows what is wrong, so the rule is no longer marked as failed.
           dispatch(userActions.saveErrorRule({ errorMsgs: errors, filteredId: id }));
         }}
         change={(change) => void dispatch(saveRules(route, accountId, change))}

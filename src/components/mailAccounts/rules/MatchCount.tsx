@@ -13,7 +13,7 @@ interface MatchCountProps {
   readonly rule: MailProcessingRule;
 }
 
-/** How many stored letters the rule would match, once the user asks for it. */
+/** Button that counts the stored letters which match the rule. */
 export function MatchCount({ accountId, rule }: MatchCountProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();

@@ -26,9 +26,9 @@ const Actions = styled('div')({
   display: 'flex',
   flexDirection: 'column',
   alignItems: 'flex-start',
-  // What is chosen gives way, not what it is for.
+  // If a line is too long, the name of the folder is cut off, not the label before it.
   '& > .line .MuiFormControlLabel-root': { flexShrink: 0 },
-  // The fields of an action stand close below its tick.
+  // The fields of an action are close below its checkbox.
   '& > div:not(.line, .MuiFormControl-root)': { display: 'flex', flexDirection: 'column', gap: 8 },
   '& > div:not(.line), & > .MuiFormControl-root': {
     alignSelf: 'stretch',
@@ -39,21 +39,20 @@ const Actions = styled('div')({
 
 interface RuleActionsProps {
   readonly accountId: number;
-  /** As it would be stored now. */
+  /** The rule with the current values of the form. */
   readonly rule: MailProcessingRule;
   readonly action: Required<RuleAction>;
   /** The name of the folder that letters are moved to. */
   readonly target: string | undefined;
   readonly errors: FormErrors;
-  /** Whom the account has written with lately. */
+  /** The latest correspondents of the account. */
   readonly recent: readonly string[];
-  /** Which of the form's folders are missing at this moment. */
+  /** Checks again which folders of the form are missing. */
   readonly look: () => Promise<ReadonlySet<string>>;
-  /** Changes the action; faults of the field are shown from then on. */
+  /** Changes the action. With `field`, the errors of that field are shown from then on. */
   readonly act: (changes: Partial<RuleAction>, field?: string) => void;
 }
 
-/** What is done with letters that a rule matches. */
 export function RuleActions({
   accountId,
   rule,
@@ -82,7 +81,7 @@ export function RuleActions({
     />
   );
 
-  /** In the order in which the user sees them. */
+  /** In the order in which they are shown. */
   const lines: Readonly<Record<RuleActionName, ReactNode>> = {
     moveTo: (
       <Line error={errors.moveTo}>
@@ -191,7 +190,7 @@ export function RuleActions({
   );
 }
 
-/** An action with what belongs to it, and what is missing there. */
+/** An action with its options and its error message. */
 const Line = ({ error, children }: { readonly error?: string; readonly children: ReactNode }) => (
   <div className="line" style={{ maxWidth: '100%' }}>
     <div style={{ display: 'flex', alignItems: 'center', gap: 16 }}>{children}</div>

@@ -8,7 +8,7 @@ import type { FormErrors } from '../useShownErrors';
 
 type Severity = NonNullable<RuleCondition['matchSeverity']>;
 
-/** Tells conditions apart while they are edited. */
+/** Condition in the editor. `key` identifies it, because stored conditions have no id. */
 export interface FormCondition extends RuleCondition {
   readonly key: string;
 }
@@ -33,7 +33,7 @@ export const TYPES: Readonly<Record<RuleCondition['type'], string>> = {
   allIncoming: 'Ко всем входящим письмам',
 };
 
-/** What the user says beside the type; all that handles conditions goes by it. */
+/** The kind of value that the user enters for a condition of each type. */
 export const VALUE_OF: Readonly<
   Record<RuleCondition['type'], 'people' | 'text' | 'size' | 'day' | 'status' | 'nothing'>
 > = {
@@ -63,8 +63,8 @@ const OF_TEXTS = {
 };
 
 /**
- * How a type can be compared, the usual way first. Earlier versions offered one day for dates as well: a rule that has it must not
- * mean all days before as soon as it is saved again.
+ * Returns the comparisons for a type, the default one first. Dates have "==" only if it is selected already. Earlier versions
+ * offered it, and without it, saving such a rule would change its meaning to "before this day".
  */
 export function severitiesOf(
   type: RuleCondition['type'],
@@ -87,7 +87,10 @@ export function severitiesOf(
   }
 }
 
-/** The condition with nothing but what its type uses; what is not offered gives way to the usual. */
+/**
+ * Removes the properties that the type of the condition does not use. A comparison that the type does not have is replaced by the
+ * default one.
+ */
 function fitting({ type, matchSeverity = 'contain', value, contacts, status }: RuleCondition): RuleCondition {
   const offered = severitiesOf(type, matchSeverity);
   const usual = Object.keys(offered)[0] as Severity | undefined;
@@ -134,7 +137,7 @@ const NO_ACTION: Required<RuleAction> = {
   applyToExisting: false,
 };
 
-/** What the editor begins with; without a rule a new one. */
+/** Returns the initial values of the editor. Without a rule, they are those of a new one. */
 export function formOf(rule: MailProcessingRule | undefined, rules: readonly MailProcessingRule[]): RuleForm {
   return {
     name: rule?.name ?? uniqueCopyName('Новое правило', rules),
@@ -144,12 +147,12 @@ export function formOf(rule: MailProcessingRule | undefined, rules: readonly Mai
       // A later version may have stored a type that is unknown here.
       ...fitting(condition.type in TYPES ? condition : { ...condition, type: 'default' }),
     })) ?? [newCondition()],
-    // Stored letters are asked for anew each time.
+    // The user has to choose each time whether a rule is applied to stored letters.
     action: { ...NO_ACTION, ...rule?.action, applyToExisting: false },
   };
 }
 
-/** The rule as it is stored: whoever saves one wants it to run. */
+/** Returns the rule to store. It is switched on, because the user has just saved it. */
 export function ruleOf(
   form: RuleForm,
   rule: MailProcessingRule | undefined,
@@ -173,7 +176,7 @@ export function ruleOf(
 const EMPTY = 'Заполните поле';
 const UNKNOWN = 'Укажите условие';
 
-/** Nothing when all is well; an empty text when the addresses show it themselves. */
+/** Returns an empty text for invalid addresses, because these are already marked. Undefined means that there is no error. */
 export function contactsError(contacts: readonly NamedAddress[]): string | undefined {
   if (contacts.length === 0) return EMPTY;
   return contacts.every(({ email }) => checkEmail(email)) ? undefined : '';
@@ -200,13 +203,13 @@ export function conditionError({ type, value, contacts }: RuleCondition): string
 }
 
 interface KnownFolders {
-  /** The folder that letters are moved to is there. */
+  /** Whether the folder to which letters are moved exists. */
   readonly hasTarget: boolean;
-  /** Paths that lead nowhere. */
+  /** Paths of folders that do not exist. */
   readonly missing: ReadonlySet<string>;
 }
 
-/** By field; a condition by its key. */
+/** Returns the errors by field, and those of conditions by their `key`. */
 export function ruleErrors(
   { name, conditions, action }: RuleForm,
   { hasTarget, missing }: KnownFolders,

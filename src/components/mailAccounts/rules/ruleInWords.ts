@@ -37,7 +37,10 @@ const STATUSES = {
   containsAttachment: 'письмо содержит вложение',
 };
 
-/** Of the values that a condition may hold, those that its type does not use are left over from earlier types. */
+/**
+ * Returns the comparison in words. Properties that the type does not use are ignored, because they may be left from an earlier
+ * type.
+ */
 function comparison({ type, matchSeverity = 'contain', status, value, contacts }: RuleCondition): string[] {
   const used = VALUE_OF[type];
   switch (used) {
@@ -59,7 +62,7 @@ function comparison({ type, matchSeverity = 'contain', status, value, contacts }
   }
 }
 
-/** A few lines, and how many more there would be. */
+/** Returns the first lines and the number of the others: "еще 2 условия". */
 function shortened(lines: readonly string[], words: readonly [string, string, string]): readonly string[] {
   const left = lines.length - MOST_LINES;
   return left <= 0 ? lines : [...lines.slice(0, MOST_LINES), `еще ${left} ${getDeclination(left, words)}`];
@@ -82,9 +85,9 @@ interface NamedFolder {
   readonly decodedName?: string | null;
 }
 
-/** What is known of the folders that rules move letters to. */
+/** The folders to which rules can move letters. */
 export interface FolderPlaces {
-  /** By account. */
+  /** By id of the account. */
   readonly folders: Readonly<Record<string, readonly NamedFolder[]>>;
   readonly accounts: readonly MailAccountRecord[];
 }

@@ -2,7 +2,9 @@ import { editMailAccount, AccountPage } from '../../../store/mail/accounts/editM
 import { selectChosenAccount } from '../../../store/mail/accounts/mailAccountsSlice';
 import type { AppThunk } from '../../../store/state';
 
-/** Opens the rules among which the last one has failed; when it is gone, those of the account that the mail screen shows. */
+/**
+ * Opens the rules of the account whose rule was the last to fail. If that rule is deleted, opens those of the selected account.
+ */
 export const showFailedRule = (): AppThunk => (dispatch, getState) => {
   const state = getState();
   const failed = String(state.user.ruleErrors[0]?.idRule);

@@ -37,7 +37,7 @@ interface UnsavedText {
   readonly isRefused: boolean;
 }
 
-/** The texts that can end an account's letters. Every change is stored at once. */
+/** List and editor of an account's mail signatures. Every change is stored at once. */
 export function MailSignaturesTab({ accountId }: { readonly accountId: number }) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
@@ -46,14 +46,20 @@ export function MailSignaturesTab({ accountId }: { readonly accountId: number })
   const [chosen, setChosen] = useState(() => (signatures.find((one) => one.default) ?? signatures[0])?.id);
   const [added, setAdded] = useState<string>();
   const shown = signatures.find(({ id }) => id === chosen);
-  /** The one that is to be removed. */
+  /** Id of the signature that the user wants to delete. */
   const [asked, setAsked] = useState<string>();
 
-  /** Texts that are on their way to the store, or were refused: the account is then shown as it was, its editor keeps them. */
+  /**
+   * Texts that are being stored or could not be stored. In the second case, `account` has the old text again, and the editor
+   * keeps the new one.
+   */
   const [unsaved, setUnsaved] = useState<Readonly<Record<string, UnsavedText>>>({});
   useChanges(signatures.some(({ id }) => unsaved[id]?.isRefused));
 
-  /** Changes the list as it is by then: the last keys of a text come when another one is shown already. */
+  /**
+   * Changes the current list, not the rendered one, because an editor reports its last changes after another signature is
+   * selected.
+   */
   const change = (next: (list: readonly MailSignature[]) => readonly MailSignature[]): Promise<boolean> =>
     dispatch((_, getState) => {
       const now = selectAccount(getState(), accountId)?.mailAccountSignParams ?? [];

@@ -6,7 +6,7 @@ import { TickLine } from '../../common/fields/TickLine';
 import { RichText, RichTextToolbar } from '../../richText/RichText';
 import { editorKey } from './signatures';
 
-/** As long as the editor of the text below waits. */
+/** The same delay as in the editor for the text. */
 const PAUSE_MS = 500;
 
 const Editor = styled('div')(({ theme: { look } }) => ({
@@ -31,7 +31,7 @@ const Editor = styled('div')(({ theme: { look } }) => ({
 interface SignatureEditorProps {
   readonly accountId: number;
   readonly signature: MailSignature;
-  /** Whoever has just made it begins with its name. */
+  /** The signature was just added, so its name gets the focus. */
   readonly isNew: boolean;
   readonly onChange: (changes: Partial<MailSignature>) => void;
 }
@@ -72,7 +72,7 @@ interface NameFieldProps {
   readonly onChange: (name: string) => void;
 }
 
-/** Hands the name over after a pause and when it is left: each change is stored, and the server asked for mail. */
+/** Reports the name after a pause and when the field loses the focus, because each change is stored and starts a sync. */
 function NameField({ name, isNew, onChange }: NameFieldProps) {
   const [typed, setTyped] = useState(name);
   const handOver = (): void => {

@@ -8,7 +8,7 @@ import type { MailSignature } from '../../../types/mailAccount';
 export const MOST_SIGNATURES = 10;
 const NAME = 'Подпись';
 
-/** "Подпись", and "Подпись(3)" when there is a "Подпись(2)". */
+/** Returns "Подпись", or "Подпись(3)" if there is a "Подпись(2)". */
 function nextName(signatures: readonly MailSignature[]): string {
   const numbers = signatures
     .filter(({ name }) => name.includes(NAME))
@@ -24,7 +24,7 @@ export const newSignature = (signatures: readonly MailSignature[]): MailSignatur
   addBeforeText: false,
 });
 
-/** Changes one of them; only one can be the account's usual signature. */
+/** Changes one signature. Only one can be the default, so a new default replaces the previous one. */
 export const changeSignature = (
   signatures: readonly MailSignature[],
   id: string,
@@ -35,10 +35,10 @@ export const changeSignature = (
     return changes.default && one.default ? { ...one, default: false } : one;
   });
 
-/** Under which the editor of a signature's text is kept while other tabs are shown. */
+/** Key of the editor for the text of a signature. */
 export const editorKey = (accountId: number, signId: string): string => `sign:${accountId}:${signId}`;
 
-/** The settings of an account were closed. */
+/** Called when the settings of an account are closed. Releases the editors of its signatures. */
 export const releaseSignatures =
   (accountId: number): AppThunk =>
   (_, getState) => {

@@ -14,7 +14,7 @@ const Circle = styled('span')(({ theme: { look, palette, typography } }) => ({
   '&.leftOut, & > .choose': { color: palette.background.paper, backgroundColor: look.icon.hover },
   '& > span': { ...typography.caption, fontWeight: 600 },
   '& svg': { color: 'inherit !important' },
-  // Shown under the pointer, by a list in which another account can be chosen.
+  // In a list of accounts, a tick replaces the initial of the account under the pointer.
   '& > .choose': { display: 'none' },
   'li:not(.chosen) > .entry:hover &': {
     '& > *': { display: 'none' },
@@ -22,7 +22,7 @@ const Circle = styled('span')(({ theme: { look, palette, typography } }) => ({
   },
 }));
 
-/** An account by its first letter in a colour of its own, or a mark when its server is not asked any more. */
+/** Initial of an account in its own colour, or a warning if the account is no longer synced after several failures. */
 export function AccountAvatar({ account }: { readonly account: MailAccountRecord }) {
   const { name = '', mail } = account.mailAccountConnectionParams;
   const isUnreachable = isLeftOut(account);

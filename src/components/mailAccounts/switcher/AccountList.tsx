@@ -11,12 +11,11 @@ import { AccountAvatar } from './AccountAvatar';
 interface AccountListProps {
   readonly chosenId: number | undefined;
   readonly choose: (account: MailAccountRecord) => void;
-  /** Shows what is set for an account. */
+  /** Shows the settings of an account. */
   readonly view: (account: MailAccountRecord) => void;
   readonly add: () => void;
 }
 
-/** All mail accounts to choose from, and the way to a new one. */
 export function AccountList({ chosenId, choose, view, add }: AccountListProps) {
   const accounts = useAppSelector(({ mailAccounts }) => mailAccounts.mailAccounts);
   return (

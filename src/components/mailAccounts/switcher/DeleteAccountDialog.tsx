@@ -10,7 +10,7 @@ const CHOICES = { keep: 'Сохранить письма на устройств
 
 interface DeleteAccountDialogProps {
   readonly account: MailAccountRecord;
-  /** Some letters are kept on this device alone: the user decides what becomes of them. */
+  /** The account has letters that are only on this device. The user chooses whether to keep them. */
   readonly hasSavedLetters: boolean;
   readonly isOpen: boolean;
   readonly close: () => void;
@@ -22,10 +22,10 @@ export function DeleteAccountDialog({ account, hasSavedLetters, isOpen, close }:
   const [choice, setChoice] = useState<keyof typeof CHOICES>('keep');
   const [isRemoving, setIsRemoving] = useState(false);
 
-  /** A hundred thousand letters take a quarter of a minute. */
+  /** Takes about 15 seconds for 100 000 letters. */
   async function remove(): Promise<void> {
     setIsRemoving(true);
-    // Letters may have been saved since the question was asked: what nobody has decided about stays.
+    // Letters may have been saved since the dialog opened. They are kept unless the user has chosen to delete saved letters.
     await dispatch(removeAccount(route, account, !hasSavedLetters || choice === 'keep'));
     setIsRemoving(false);
     close();

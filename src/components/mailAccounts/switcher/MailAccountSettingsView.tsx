@@ -26,7 +26,7 @@ interface AccountProps {
   readonly account: MailAccountRecord;
 }
 
-/** What is set for an account, to be read. The password is not shown. */
+/** Read-only view of an account's settings, without the password. */
 export function MailAccountSettingsView({ account }: AccountProps) {
   const row = useId();
   const [shown, setShown] = useState(0);
@@ -47,7 +47,7 @@ export function MailAccountSettingsView({ account }: AccountProps) {
   );
 }
 
-/** An empty box stands for what the account does not say. */
+/** Values that the account does not have are shown as an empty box. */
 const textRows = (rows: readonly (readonly [string, string | undefined])[]) =>
   rows.map(([label, text]) => [label, text ?? <TickBox />] as const);
 
@@ -158,7 +158,7 @@ const HABITS = {
   ],
 } as const;
 
-/** A new switch has to stand above, or here when it is not shown. */
+/** If this does not compile, add the new switch to `HABITS`, or here if the view does not show it. */
 export type Unlisted = None<
   Exclude<HandlingSwitch, (typeof HABITS)[keyof typeof HABITS][number][0] | 'newLetterNotification'>
 >;

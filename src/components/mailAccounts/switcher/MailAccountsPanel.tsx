@@ -20,7 +20,7 @@ import { MailAccountSettingsView } from './MailAccountSettingsView';
 
 const ADDING = addMailAccount('Добавить аккаунт');
 
-/** Whose mail is on the screen, or who sends the letter that is being written; and a panel with all accounts. */
+/** Button with the selected account or, for a letter being written, its sender. It opens a panel with all accounts. */
 export function MailAccountsPanel() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
@@ -36,10 +36,10 @@ export function MailAccountsPanel() {
     ),
   );
   const [isOpen, setIsOpen] = useState(false);
-  /** The account whose settings stand in the place of the list. */
+  /** Id of the account whose settings are shown instead of the list; 0 while the list is shown. */
   const [viewedId, setViewedId] = useState(0);
   const viewed = useAppSelector((state) => selectAccount(state, viewedId));
-  /** Whether the viewed account is to go: asked as soon as it is known what letters it has. */
+  /** The account that the user wants to delete. The dialog opens as soon as `hasSavedLetters` is known. */
   const [question, setQuestion] = useState<{ readonly id: number; readonly hasSavedLetters?: boolean }>();
 
   const close = (): void => setIsOpen(false);
@@ -54,7 +54,7 @@ export function MailAccountsPanel() {
   async function askToDelete(id: number): Promise<void> {
     setQuestion({ id });
     const has = await dispatch(hasSavedLetters(route, id));
-    // Another account may be shown by now.
+    // The user may have opened another account in the meantime.
     setQuestion((asked) => (asked?.id === id ? { id, hasSavedLetters: has } : asked));
   }
   const add = (): void => {
@@ -107,7 +107,7 @@ export function MailAccountsPanel() {
           account={viewed}
           hasSavedLetters={question?.hasSavedLetters ?? false}
           isOpen={question?.hasSavedLetters !== undefined}
-          // The removal of the account that was asked about before may end only now.
+          // Removing an account takes a while. When it ends, the dialog for another account must stay open.
           close={() => setQuestion((asked) => (asked?.id === viewedId ? undefined : asked))}
         />
       )}

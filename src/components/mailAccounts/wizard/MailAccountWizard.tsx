@@ -47,7 +47,7 @@ const IN_FIRST_STEP = (Object.keys(valuesOf()) as (keyof ConnectionValues)[]).fi
   (name) => !IN_SECOND_STEP.includes(name),
 );
 
-/** Takes a new mail account in two steps: how to get in, which the server has to confirm, and what it keeps. */
+/** Wizard for a new mail account. The first step tests the connection, the second one has the other settings. */
 export function MailAccountWizard() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
@@ -63,7 +63,7 @@ export function MailAccountWizard() {
   const [eraseMailFromServer, setEraseMailFromServer] = useState(false);
   const [hideReports, setHideReports] = useState(false);
 
-  /** An address at a public service brings its servers along, and another address those of its own. */
+  /** Fills in the servers for the new address or protocol, except those that the user has typed. */
   const edit = (changes: Partial<ConnectionValues>): void => {
     const own = new Set(typed);
     for (const [name, value] of Object.entries(changes)) {
@@ -114,7 +114,7 @@ export function MailAccountWizard() {
   function checkStep(): ConnectionValues | undefined {
     setFailure(undefined);
     setRefused([]);
-    // Another wizard may have added it since the first step.
+    // Checked in both steps, because another wizard may have added the account since the first one.
     const mail = values.mail.trim().toLowerCase();
     if (accounts.some((one) => one.mailAccountConnectionParams.mail.toLowerCase() === mail)) {
       setErrors({ mail: 'данная почта уже используется' });

@@ -8,7 +8,6 @@ interface NewAccount {
   readonly hideReports: boolean;
 }
 
-/** An account with the habits that each begins with. */
 export const newAccount = ({
   connection,
   eraseMailFromServer,

@@ -4,7 +4,7 @@ import { Line, timeOf } from './reportLines';
 
 const styles = StyleSheet.create({
   entry: { marginTop: 8 },
-  // The number stands in the margin. What stands side by side cannot go on on the next page: the text is not in here.
+  // Puts the number into the left margin. A row cannot continue on the next page, so the long text of the entry is outside it.
   first: { flexDirection: 'row', marginLeft: -44 },
   number: { width: 44, paddingRight: 4, textAlign: 'right' },
 });

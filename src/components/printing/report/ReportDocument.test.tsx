@@ -17,7 +17,7 @@ const certificate = {
   notAfter: new Date(2027, 0, 14, 9, 5),
   serial: '01D9',
   hash: 'ab'.repeat(20),
-  // Must not be taken for a key of the view.
+  // Must not become a React key.
   key: '1',
 };
 const aSigner = (more: Partial<SignerProps> = {}): SignerProps => ({

@@ -11,11 +11,11 @@ import { SignatureReportSection } from './SignatureReportSection';
 const styles = StyleSheet.create({
   page: { padding: '28 44 40', fontFamily: 'Inter', color: theme.palette.text.primary },
   head: { flexDirection: 'row', justifyContent: 'space-between', height: 32, fontSize: 12 },
-  // Not on the page: the composer would apply it to the head once more on each page.
+  // Not set on `page`, because the PDF renderer would apply it to the header again on each page.
   body: { fontSize: 10, lineHeight: 1.5, fontFeatureSettings: { calt: 0 } },
 });
 
-/** What stands on every page, around its part of the contents. */
+/** Layout of each page: the header, and below it a part of the report. */
 const ReportPage = ({ children, pageNumber, totalPages = 1 }: PageLayoutProps) => (
   <>
     <View style={styles.head}>
@@ -26,7 +26,7 @@ const ReportPage = ({ children, pageNumber, totalPages = 1 }: PageLayoutProps) =
   </>
 );
 
-/** Every report of the workstation, on as many A4 pages as it needs. */
+/** PDF document for all kinds of reports, with as many A4 pages as needed. */
 export function ReportDocument(props: ReportDocumentProps) {
   const { selectedFile, selectedMessage, selectedCert, sortedEntries, MCHDParams } = props;
   return (

@@ -1,7 +1,7 @@
 import { Circle, Path, Svg } from '@react-pdf/renderer';
 import { BAD, GOOD } from './reportLines';
 
-/** A tick, or an exclamation mark: the verdict is told without colour too. */
+/** A check mark or an exclamation mark, so that the verdict does not depend on colour alone. */
 export const ReportStatusMark = ({ isValid }: { readonly isValid: boolean }) => (
   <Svg viewBox="0 0 24 24" width={14} height={14}>
     <Circle cx={12} cy={12} r={12} fill={isValid ? GOOD : BAD} />

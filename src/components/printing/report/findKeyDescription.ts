@@ -1,15 +1,15 @@
 const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
   typeof value === 'object' && value !== null;
 
-/** Text of an element that may have attributes beside it. */
+/** Returns the text of an element. If the element has attributes too, its text is under "_". */
 const textOf = (element: unknown): string | undefined => {
   const text = isRecord(element) ? element._ : element;
   return typeof text === 'string' && text ? text : undefined;
 };
 
 /**
- * What a schema says about the element or attribute with this name. The last declaration on a level counts; deeper ones
- * while there is none.
+ * Returns the description of an element or attribute from a schema. On each level, the last declaration counts. Nested
+ * declarations count only if the level itself has none.
  */
 export function findKeyDescription(key: string, schema: object): string | undefined {
   let found: string | undefined;

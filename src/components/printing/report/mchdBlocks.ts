@@ -1,16 +1,16 @@
 import { findKeyDescription } from './findKeyDescription';
 import type { ReportedMchd } from './reportContents';
 
-/** An element of a power of attorney, as people read it. */
+/** An element of a power of attorney, prepared for display. */
 export interface MchdBlock {
   readonly title?: string;
-  /** Its attributes and its text, which has no label. */
+  /** Attributes of the element, followed by its text, which has an empty label. */
   readonly rows: readonly (readonly [label: string, value: string])[];
 }
 
 type Element = readonly [name: string, rows: MchdBlock['rows']];
 
-/** The elements that say something, outer ones first and in the order of the document. */
+/** Returns the elements that have attributes or text, in document order. */
 function elementsOf(name: string, element: unknown): Element[] {
   if (Array.isArray(element)) return element.flatMap((item) => elementsOf(name, item));
   if (typeof element !== 'object' || element === null) {
@@ -29,12 +29,12 @@ function elementsOf(name: string, element: unknown): Element[] {
   ];
 }
 
-/** What a power of attorney says, in the words of its schema where there is one. */
+/** Returns the contents of a power of attorney, with labels from its schema if there is one. */
 export function mchdBlocks({ xmlObject = {}, xsdObject }: ReportedMchd): MchdBlock[] {
   const [root] = Object.entries(xmlObject);
   if (!root) return [];
   const describe = (fullName: string) => {
-    // The prefix is the document's own abbreviation.
+    // Removes the namespace prefix, which each document chooses itself.
     const name = fullName.slice(fullName.indexOf(':') + 1);
     return xsdObject && name ? findKeyDescription(name, xsdObject) : name;
   };

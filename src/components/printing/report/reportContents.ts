@@ -8,13 +8,13 @@ export type ReportedFile = Partial<Pick<FileInfo, 'name' | 'extname' | 'birthtim
   readonly signProps?: readonly SignerProps[];
 };
 
-/** A letter with what the check of its signature found out. */
+/** A letter with the result of its signature check. */
 export interface ReportedLetter {
   readonly Subject?: string;
   readonly From?: string;
   readonly Date?: Moment;
   readonly signingTime?: Moment;
-  /** The signature fits the letter. */
+  /** The signature matches the letter. */
   readonly verifyStatus?: boolean;
   /** Why the signature could not be checked. */
   readonly checkFailure?: string;
@@ -29,16 +29,16 @@ export interface ReportedMchd {
   readonly xsdObject?: object;
 }
 
-/** What a report tells of: each field that is given adds its section. */
+/** Contents of a report. Each property that is set adds a section. */
 export interface ReportDocumentProps {
   readonly selectedFile?: ReportedFile;
   readonly selectedMessage?: ReportedLetter;
   readonly selectedCert?: ReportedCertificate;
-  /** In the order of printing. */
+  /** Printed in this order. */
   readonly sortedEntries?: readonly JournalEntry[];
   readonly MCHDParams?: {
     readonly MCHD: ReportedMchd;
-    /** Its signatures, when they stand in files of their own. */
+    /** Signatures in separate files. */
     readonly signs?: readonly ReportedFile[];
   };
 }

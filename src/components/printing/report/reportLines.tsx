@@ -17,29 +17,29 @@ const styles = StyleSheet.create({
   status: { flexDirection: 'row', alignItems: 'center', gap: 6, marginTop: 8, fontSize: 14, lineHeight: 1.5 },
 });
 
-/** "не" stands directly before the word. */
+/** Returns the word, with the prefix "не" if the result is not valid. */
 export const verdict = (isValid: boolean | undefined, word: string): string => (isValid ? word : `не${word}`);
 
 export const NO_DATA = 'нет данных';
 export const timeOf = (moment: Moment | undefined): string => longTime(moment) || NO_DATA;
 
-/** File names, subjects and the like are strangers' words: with lines of their own they would speak for the program. */
+/** Removes line breaks from texts of third parties, such as file names and subjects, which could imitate lines of the report. */
 export const inOneLine = (text: string): string =>
   text.replace(/[\p{Cc}\u2028\u2029]+/gu, ' ').replace(/\s{2,}/g, ' ');
 
 const MOST_LETTERS = 100;
 
-/** Something that a signature names, in a sentence. */
+/** Quotes a name from a signature, and cuts it if it is very long. */
 export const quoted = (name: string): string =>
   `"${name.length > MOST_LETTERS ? `${name.slice(0, MOST_LETTERS)}…` : name}"`;
 
-/** Distinguished names come with the most general part last. */
+/** Formats a distinguished name, which certificates store with the most general part first, in the usual reverse order. */
 const nameOf = (lines = ''): string => lines.split(/\r?\n/).filter(Boolean).reverse().join(', ');
 
 interface LineProps {
   readonly label: string;
   readonly children?: ReactNode;
-  /** The program's own text, which may have several lines. */
+  /** The text comes from the program itself, so it may have several lines. */
   readonly isOwnText?: boolean;
 }
 
@@ -62,7 +62,7 @@ export const Subtitle = ({ children }: { readonly children: ReactNode }) => (
 
 interface StatusLineProps {
   readonly isValid: boolean;
-  /** Why not. */
+  /** Why `isValid` is false. */
   readonly reason?: string;
   readonly children: ReactNode;
 }
@@ -77,7 +77,7 @@ export const StatusLine = ({ isValid, reason, children }: StatusLineProps) => (
   </>
 );
 
-/** A certificate's own `key` must not become one of the view: it is never spread. */
+/** Certificates are passed as a whole: if they were spread, their `key` would become the React key. */
 interface CertificateLineProps {
   readonly certificate: PkiItem;
   readonly label?: string;
@@ -103,7 +103,6 @@ export const Thumbprint = ({ certificate }: CertificateLineProps) => (
   <Line label="Отпечаток SHA1 ">{certificate.hash}</Line>
 );
 
-/** The certificate of whoever has signed. */
 export const SignerCertificate = ({ certificate = {} }: Partial<CertificateLineProps>) => (
   <>
     <Subject label="Владелец сертификата " certificate={certificate} />

@@ -1,18 +1,18 @@
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { registerFonts } from '../fonts';
 
-/** For tests, which run without a window: fonts from their files. */
+/** Tests run without a window, so they load the fonts from files. */
 const face = (name: string) => `node_modules/@expo-google-fonts/inter/${name}.ttf`;
 registerFonts({ regular: face('400Regular/Inter_400Regular'), bold: face('700Bold/Inter_700Bold') });
 
 interface ReadPage {
   readonly width: number;
   readonly height: number;
-  /** From the top; what stands side by side is one line. */
+  /** From top to bottom. Texts side by side are one line. */
   readonly lines: readonly string[];
 }
 
-/** The pages of a PDF document as a reader sees them. */
+/** Returns size and text of all pages of a PDF document. */
 export async function readPages(bytes: Uint8Array): Promise<ReadPage[]> {
   const document = await getDocument({ data: new Uint8Array(bytes), verbosity: 0 }).promise;
   const pages: ReadPage[] = [];

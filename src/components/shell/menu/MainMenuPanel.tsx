@@ -73,14 +73,14 @@ const MenuRow = ({
   </Row>
 );
 
-/** The arrow keys go through the entries, as in every menu. */
+/** Moves the focus through the entries with the up and down arrow keys. */
 function moveFocus(event: KeyboardEvent<HTMLElement>): void {
   const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
   if (!step) return;
   event.preventDefault();
   const rows = [...event.currentTarget.querySelectorAll<HTMLElement>('li > button')];
   const index = rows.findIndex((row) => row.parentElement?.contains(document.activeElement));
-  // With the focus on none, "up" leads to the last one.
+  // If no entry has the focus, "up" goes to the last one.
   rows.at(index === -1 && step === -1 ? -1 : (index + step) % rows.length)?.focus();
 }
 
@@ -89,7 +89,7 @@ interface MainMenuPanelProps {
   readonly handleCloseRoutesPanel: () => void;
 }
 
-/** The sections of the program; which of them opens first; the way out. */
+/** Lists the sections of the program. The user can also choose the home section here, or quit. */
 export const MainMenuPanel = ({ isOpen, handleCloseRoutesPanel }: MainMenuPanelProps) => {
   const dispatch = useAppDispatch();
   const { menu, canBeHome } = useAreas();

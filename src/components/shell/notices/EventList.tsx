@@ -3,7 +3,7 @@ import type { ListedNotice } from '../../../store/user/userState';
 import { LazyRender } from '../../common/panels/LazyRender';
 import { EventLogItem } from './EventLogItem';
 
-/** Three lines of text. */
+/** Estimated height in pixels of an event with three lines of text. */
 const USUAL_HEIGHT = 85;
 
 interface EventListProps {
@@ -13,7 +13,7 @@ interface EventListProps {
   readonly closeLog: () => void;
 }
 
-/** Events of any number: a failed batch may bring hundreds at once. */
+/** Renders events only when they are scrolled into view, because a failed run can add hundreds of them. */
 export const EventList = ({ notices, remove, openJournal, closeLog }: EventListProps) => {
   const [selected, setSelected] = useState<number>();
   const [unfolded, setUnfolded] = useState<readonly number[]>([]);

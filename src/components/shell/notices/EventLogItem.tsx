@@ -9,7 +9,7 @@ import { NoticeActions } from './NoticeActions';
 import { NoticeCause } from './NoticeCause';
 import { NoticeText } from './NoticeText';
 
-/** About what three lines hold. */
+/** Number of characters that fit into about three lines. */
 const SHORT_TITLE = 96;
 
 const Row = styled('li')(({ theme: { look, palette, typography } }) => ({
@@ -36,7 +36,7 @@ const Row = styled('li')(({ theme: { look, palette, typography } }) => ({
     fontWeight: 400,
   },
   '& .time': { marginRight: 14 },
-  // Higher than a line, the button would stretch the row under the pointer.
+  // The button is higher than a line of text: without the negative margin it would stretch the row on hover.
   '& .cross': { display: 'none', justifyContent: 'flex-end', margin: '-3px 0' },
   '&:hover .cross, &:focus-within .cross': { display: 'flex' },
   '&:hover .time, &:focus-within .time': { display: 'none' },
@@ -47,7 +47,7 @@ interface EventLogItemProps {
   readonly notice: Notice;
   readonly isSelected: boolean;
   readonly select: () => void;
-  /** Its whole text is shown, however long. */
+  /** The whole text is shown, not only its first three lines. */
   readonly isUnfolded: boolean;
   readonly fold: () => void;
   readonly remove: () => void;
@@ -67,7 +67,7 @@ export const EventLogItem = ({
 }: EventLogItemProps) => {
   useToday();
   const { title = '', timestamp = '', viewed, isDone } = notice;
-  /** The next event takes the place of the removed one, also for the keyboard. */
+  /** Moves the focus to the next event, so that the user can go on with the keyboard. */
   const removeFrom = (row: Element): void => {
     ((row.nextElementSibling ?? row.previousElementSibling) as HTMLElement | null)?.focus();
     remove();

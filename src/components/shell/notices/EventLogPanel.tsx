@@ -25,7 +25,7 @@ interface EventLogPanelProps {
   readonly close: () => void;
 }
 
-/** The events of the shown tab, and those of the whole program. Leaving a list marks it as seen. */
+/** Lists the events of the current tab and those of the whole program. Leaving a list marks its events as seen. */
 export const EventLogPanel = ({ isOpen, place, choosePlace, close }: EventLogPanelProps) => {
   const dispatch = useAppDispatch();
   const { findService } = useAreas();
@@ -34,7 +34,7 @@ export const EventLogPanel = ({ isOpen, place, choosePlace, close }: EventLogPan
   const ofTab = useAppSelector((state) => selectNotices(state, route));
   const ofProgram = useAppSelector((state) => selectNotices(state, 'global'));
 
-  // The start page has no list of its own: everything stands together there.
+  // The start page shows both lists as one.
   const places = tab ? [place] : ['global', route];
   const notices = places.flatMap((from) => (from === 'global' ? ofProgram : ofTab));
   if (!tab) notices.sort((a, b) => (b.timestamp ?? '').localeCompare(a.timestamp ?? ''));

@@ -4,11 +4,11 @@ import { useAreas } from '../joinAreas';
 
 interface NoticeActionsProps {
   readonly title?: string;
-  /** Runs before the link's own work. */
+  /** Called before the action of a link. */
   readonly close: () => void;
 }
 
-/** What an area offers to do about a notice of its own. */
+/** Links that an area offers for its notices (`noticeLinks`). */
 export const NoticeActions = ({ title = '', close }: NoticeActionsProps) => {
   const dispatch = useAppDispatch();
   const links = useAreas().findLinks(title)?.links ?? [];

@@ -2,7 +2,7 @@ import Typography from '@mui/material/Typography';
 import { causeInWords } from '../../../shared/text/causeInWords';
 import type { Notice } from '../../../store/user/userState';
 
-/** Why it has failed, where the title says only what has. */
+/** Shows the cause of a failure, unless the title already includes it. */
 export function NoticeCause({ notice }: { readonly notice: Notice }) {
   const cause = causeInWords(notice);
   if (!cause || notice.isDone || notice.title?.includes(cause)) return null;

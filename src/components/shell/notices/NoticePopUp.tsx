@@ -31,25 +31,25 @@ const Card = styled(Paper)(({ theme: { look, palette, typography, zIndex } }) =>
   '& > svg': { flex: 'none', color: palette.error.main },
   '& > .done': { color: look.status.done.text },
   '& .text': { flex: 1, minWidth: 0 },
-  // There may be something to say of each of a hundred recipients; why one alone has no certificate ends a long text.
+  // Limits texts that list a hundred recipients. Nine lines are enough for the longest text about a single one.
   '& .lines': { display: '-webkit-box', overflow: 'hidden', WebkitLineClamp: 9, WebkitBoxOrient: 'vertical' },
   '& .more': { marginTop: 4, color: palette.text.secondary },
   '& .cross': { marginTop: -5 },
 }));
 
 interface NoticePopUpProps {
-  /** How many records nobody has looked at yet, the shown one included. */
+  /** Number of unseen notices, including the shown one. */
   readonly count: number;
   readonly isHidden: boolean;
   readonly openLog: () => void;
 }
 
-/** Tells of a new failure for a few seconds; one that asks a question waits for the answer. */
+/** Shows a new notice for some seconds. A notice that asks a question stays until it is answered. */
 export const NoticePopUp = ({ count, isHidden, openLog }: NoticePopUpProps) => {
   const dispatch = useAppDispatch();
   const { findLinks } = useAreas();
   const popUp = useAppSelector(selectPopUp);
-  // While the card fades away it keeps its text.
+  // Keeps the text while the card fades out.
   const [last, setLast] = useState<PopUp>();
   if (popUp && popUp !== last) setLast(popUp);
   const { place, notice } = popUp ?? last ?? {};

@@ -1,6 +1,6 @@
 import { showDirectionMarks } from '../../../shared/text/showDirectionMarks';
 
-/** The text of a notice, one line below the other. What stands in it is text, whatever it looks like. */
+/** Shows the text of a notice with its line breaks. HTML in the text is not interpreted. */
 export const NoticeText = ({ title = '' }: { readonly title?: string }) => (
   <span style={{ whiteSpace: 'pre-line', overflowWrap: 'anywhere' }}>
     {showDirectionMarks(title.replaceAll('\r\n', '\n'))}

@@ -9,7 +9,7 @@ import { EventLogPanel } from './EventLogPanel';
 import { NoticePopUp } from './NoticePopUp';
 import { countNew, selectNotices } from './noticeSelectors';
 
-/** How many events nobody has looked at, the newest of them, and the list of all. */
+/** Shows the number of unseen events and the newest of them. A click opens the list of all events. */
 export const NotificationBell = () => {
   const route = useAppSelector(selectErrorRoute);
   const ofTab = useAppSelector((state) => countNew(selectNotices(state, route)));
@@ -17,11 +17,11 @@ export const NotificationBell = () => {
   const [isOpen, setIsOpen] = useState(false);
   const [chosen, setChosen] = useState<NoticePlace>('global');
   const count = ofTab + ofProgram;
-  // The list of a tab that is no longer shown gives way to that of the shown one.
+  // If another tab is shown since the choice, use the list of that tab.
   const place = chosen === 'global' ? 'global' : route;
 
   const open = (): void => {
-    // What is new comes first.
+    // Open the list that has unseen events.
     if (count > 0) setChosen(ofTab > 0 ? route : 'global');
     setIsOpen(true);
   };

@@ -6,7 +6,7 @@ import type { ListedNotice } from '../../../store/user/userState';
 
 const NONE: readonly ListedNotice[] = [];
 
-/** The records of a tab, or those of the whole program. */
+/** Returns the notices of a tab, or for "global" those of the whole program. */
 export const selectNotices = ({ user }: RootState, place: NoticePlace): readonly ListedNotice[] =>
   (place === 'global' ? user.globalErrors : user.errors[place]) ?? NONE;
 
@@ -18,7 +18,7 @@ export interface PopUp {
   readonly notice: ListedNotice;
 }
 
-/** What the pop-up tells: the newest record that nobody has seen, failures first, and then those of the shown tab. */
+/** The newest unseen notice. Failures come before successes, then the current tab before the whole program. */
 export const selectPopUp = createSelector(
   [
     selectErrorRoute,

@@ -38,7 +38,7 @@ const LogoButton = styled(ButtonBase)(({ theme: { look, palette } }) => ({
   },
 }));
 
-/** The strip at the top of the window, by which it is also moved. */
+/** The strip at the top of the window. Users also move the window by dragging it. */
 export const TabBar = () => {
   const dispatch = useAppDispatch();
   const isStartPage = useAppSelector(({ user }) => user.currentTab === -1);

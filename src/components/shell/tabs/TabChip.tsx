@@ -9,7 +9,7 @@ const Chip = styled('div')(({ theme: { look, palette, typography } }) => ({
   ...typography.body2,
   letterSpacing: 0,
   position: 'relative',
-  // As wide as its name. All become narrower before the strip has to be scrolled.
+  // As wide as its label. Tabs shrink before the strip has to scroll.
   flex: '0 1 auto',
   display: 'flex',
   alignItems: 'center',
@@ -21,7 +21,8 @@ const Chip = styled('div')(({ theme: { look, palette, typography } }) => ({
   color: palette.text.secondary,
   cursor: 'default',
   '& .label': { flex: '1 1 auto', minWidth: 0, marginRight: 8 },
-  // The name once more as the chosen tab shows it: nothing moves when it is chosen.
+  // An invisible copy of the label in the bolder font of the selected tab reserves its width, so that nothing moves on
+  // selection.
   '& .label::after': {
     content: 'attr(data-name)',
     display: 'block',
@@ -31,7 +32,7 @@ const Chip = styled('div')(({ theme: { look, palette, typography } }) => ({
     whiteSpace: 'nowrap',
     fontWeight: typography.fontWeightMedium,
   },
-  // Room for the cross, which gives way first.
+  // Space for the close button. It shrinks before the label does.
   '&::after': { content: '""', width: 12, flexShrink: 1000 },
   '& .mark': { flex: 'none', marginRight: 5, color: palette.error.main },
   '& .cross': {
@@ -54,7 +55,7 @@ const Chip = styled('div')(({ theme: { look, palette, typography } }) => ({
   '&:hover': { backgroundColor: look.row.selected },
   '&[aria-selected=true]': { backgroundColor: look.surface.shell, fontWeight: typography.fontWeightMedium },
   '&:focus-visible': { outlineOffset: look.focus.offsetInside },
-  // A thin line between two tabs at rest.
+  // A thin line between two tabs that are not selected.
   '&[aria-selected=false] + &[aria-selected=false]::before': {
     content: '""',
     position: 'absolute',
@@ -69,7 +70,7 @@ const Chip = styled('div')(({ theme: { look, palette, typography } }) => ({
 interface TabChipProps {
   readonly tab: UserTab;
   readonly isCurrent: boolean;
-  /** Of the Tab key. */
+  /** Whether the Tab key reaches this tab; the arrow keys reach the others. */
   readonly isInReach: boolean;
   readonly onSelect: () => void;
   readonly onClose: () => void;
@@ -94,7 +95,7 @@ export const TabChip = ({
       aria-selected={isCurrent}
       aria-label={isMarked ? `${tab.label}: есть новые ошибки` : tab.label}
       tabIndex={isInReach ? 0 : -1}
-      // Whoever clicks on the tab that he is in goes on in its field.
+      // A click on the current tab must not take the focus from the field where the user is typing.
       onMouseDown={(event) => isCurrent && event.preventDefault()}
       onClick={onSelect}
       onAuxClick={(event) => event.button === 1 && onClose()}

@@ -8,11 +8,11 @@ import type { UserTab } from '../../../store/user/userState';
 import { useAreas } from '../joinAreas';
 import { useCloseTabs } from './useCloseTabs';
 
-/** Where the menu of a tab is open; closed while there is no place. */
+/** Position of the open context menu. The menu is closed while the coordinates are null. */
 export interface TabMenuPlace {
   readonly mouseX: number | null;
   readonly mouseY: number | null;
-  /** The tab itself: its place may be another one's by then. */
+  /** Identifies the tab. Its index may change while the menu is open. */
   readonly route: string;
 }
 
@@ -29,7 +29,7 @@ export const TabMenu = ({ place, close }: { readonly place: TabMenuPlace; readon
   const { mouseX, mouseY, route } = place;
   const index = tabs.findIndex((one) => one.route === route);
   const tab = tabs[index];
-  // A letter that has gone out closes its tab behind the open menu.
+  // The tab may close while its menu is open, for instance when its letter is sent.
   const isOpen = mouseX !== null && mouseY !== null && tab !== undefined;
   const isOffered = tab !== undefined && tab.route !== homeRoute && canBeHome(tab.route);
 
@@ -42,9 +42,9 @@ export const TabMenu = ({ place, close }: { readonly place: TabMenuPlace; readon
     <Menu
       open={isOpen}
       onClose={close}
-      // A second right click puts the menu away, wherever it is made.
+      // A second right click closes the menu, wherever the pointer is.
       onContextMenu={close}
-      // The entries depend on what has been chosen: while the menu faded away they would change.
+      // No fade-out, because the entries change as soon as one is chosen.
       transitionDuration={{ exit: 0 }}
       anchorReference="anchorPosition"
       anchorPosition={isOpen ? { left: mouseX - 2, top: mouseY - 4 } : undefined}

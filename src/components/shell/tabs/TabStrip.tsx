@@ -12,7 +12,7 @@ import { TabChip } from './TabChip';
 import { TAB_CONTEXT_MENU_CLOSED, TabMenu } from './TabMenu';
 import { useCloseTabs } from './useCloseTabs';
 
-/** Two tabs, which have no more room than they need when there is something to scroll. */
+/** Width of two tabs: once the strip scrolls, all tabs have their minimum width. */
 const SCROLL_STEP_PX = 2 * theme.look.size.tabWidth;
 
 const Strip = styled('div')({
@@ -31,7 +31,7 @@ const Arrow = styled(ButtonBase)(({ theme: { look } }) => ({
   '&.Mui-disabled': { opacity: 0.4 },
 }));
 
-/** The open tabs, one in reach of the Tab key; the arrow keys lead to the others. */
+/** The open tabs. The Tab key reaches one of them, the arrow keys reach the others. */
 export const TabStrip = () => {
   const dispatch = useAppDispatch();
   const closeTabs = useCloseTabs();
@@ -41,7 +41,7 @@ export const TabStrip = () => {
   const strip = useRef<HTMLDivElement>(null);
   const hidden = useHiddenSides(strip);
   const hasArrows = hidden.left || hidden.right;
-  // The arrows take their room from the tabs: once they have come, the current tab may be cut again.
+  // The arrows narrow the strip when they appear, which may hide part of the current tab again.
   useEffect(() => {
     strip.current?.children[current]?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   }, [current, tabs.length, hasArrows]);
@@ -54,7 +54,7 @@ export const TabStrip = () => {
     if (tab) closeTabs({ routes: [tab.route] });
   };
 
-  /** Beyond the last tab the first one follows. */
+  /** Wraps around at both ends. */
   const select = (index: number): void => {
     dispatch(userActions.setCurrentTab((index + tabs.length) % tabs.length));
   };
@@ -68,14 +68,14 @@ export const TabStrip = () => {
   const onKeyDown = (event: KeyboardEvent, index: number): void => {
     const target = { ArrowLeft: index - 1, ArrowRight: index + 1, Home: 0, End: -1 }[event.key];
     if (target !== undefined) {
-      // First, so that the page that comes into view leaves the focus here.
+      // Focus the tab first, or else the page that is shown next would take the focus.
       (strip.current?.children[(target + tabs.length) % tabs.length] as HTMLElement).focus();
       select(target);
     } else if (event.key === 'Enter' || event.key === ' ') select(index);
     else if (event.key === 'Delete') close(tabs[index]);
     else return;
     event.preventDefault();
-    // The tab that is current now takes the focus along, once it is drawn.
+    // Another tab may be current now: focus it once it is rendered.
     requestAnimationFrame(focusCurrent);
   };
 
@@ -104,7 +104,7 @@ export const TabStrip = () => {
             key={tab.route}
             tab={tab}
             isCurrent={index === current}
-            // On the start page no tab is the current one.
+            // On the start page no tab is current, so the Tab key reaches the first one.
             isInReach={index === Math.max(current, 0)}
             onSelect={() => dispatch(userActions.setCurrentTab(index))}
             onClose={() => close(tab)}

@@ -13,10 +13,10 @@ const Button = styled(ButtonBase)(({ theme: { look, palette } }) => ({
   '&.closes:hover': { backgroundColor: palette.primary.main, color: palette.common.white },
 }));
 
-/** The window manager is done with a change by then. */
+/** Debounce for resize events: by then the window manager has finished the change. */
 const CHANGED_MS = 150;
 
-/** However the window was maximized or restored: its size has changed then. */
+/** Asks again after every resize, because the window can also be maximized without these buttons. */
 function useIsMaximized(): readonly [isMaximized: boolean, ask: () => void] {
   const [isMaximized, setIsMaximized] = useState(false);
   const ask = (): void => {

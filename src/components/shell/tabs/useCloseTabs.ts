@@ -4,7 +4,7 @@ import { tabKey } from '../../../store/user/routes';
 import type { Closing } from '../../../store/user/userState';
 import { useAreas } from '../joinAreas';
 
-/** Closes tabs on a click or a key, after the questions that it takes. */
+/** Returns a function that closes tabs, after asking about unsaved changes and unfinished runs. */
 export function useCloseTabs(): (closing: Closing) => void {
   const dispatch = useAppDispatch();
   const { findScreen } = useAreas();

@@ -23,16 +23,16 @@ const Bar = styled('div')(({ theme: { look } }) => ({
   height: look.size.topBar,
   paddingRight: look.size.rightRailCentre - look.size.iconButton / 2,
   backgroundColor: look.surface.shell,
-  // The menu and the bell belong to every screen: they stand out among the buttons of one.
+  // The menu and the bell are on every screen, so they stand out from the buttons of one screen.
   '& .strong': { color: look.icon.rest, '&:hover': { color: look.icon.hover } },
-  // Nothing to see, but screen readers say each new text.
+  // Invisible text that screen readers announce whenever it changes.
   '& > .heard': { position: 'absolute', width: 1, height: 1, overflow: 'hidden', clipPath: 'inset(50%)' },
   '&.fullScreen': { height: FULL_SCREEN_STRIP_PX, overflow: 'hidden' },
 }));
 
-/** From the edge to where the search begins: menu, title, what belongs to the title, the drawer's button. */
+/** Left part of the bar: menu, title with its extras, and the button of the drawer. */
 const Head = styled('div')(({ theme: { look, typography } }) => ({
-  // A long title gives way before the panels do.
+  // A long title shrinks before the panels do.
   flex: '0 1000 auto',
   display: 'flex',
   alignItems: 'center',
@@ -56,7 +56,7 @@ const Panels = styled('div')({
   margin: '0 8px',
 });
 
-/** What the shown tab is, how to search in it, which panels it has, and the notices. */
+/** Shows the title, search box and panels of the current tab, and the notification bell. */
 export const AppTopBar = () => {
   const route = useAppSelector(selectCurrentRoute);
   return (
@@ -128,7 +128,7 @@ const BarOfTab = ({ route }: { readonly route: string }) => {
           {panels
             .filter(({ routes }) => routes === 'all' || routes.includes(routeFamily(route)))
             .map(({ Component }, index) => (
-              // A panel that was opened on one tab closes when a web service or another start brings up the next.
+              // The route in the key closes an open panel when another tab is shown, for instance by a web service.
               <ErrorBoundary key={`${route} ${index}`} isSilent>
                 <Component />
               </ErrorBoundary>

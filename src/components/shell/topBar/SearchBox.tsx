@@ -16,7 +16,7 @@ import { SearchChips } from './SearchChips';
 
 const Place = styled('div')(({ theme: { look } }) => ({
   position: 'relative',
-  // Gives way long before the panels beside it do.
+  // Shrinks long before the panels beside it.
   flex: '0 1000 622px',
   minWidth: look.size.drawerWide,
 }));
@@ -55,7 +55,7 @@ const Below = styled(Paper)(({ theme: { look, zIndex } }) => ({
   top: look.size.field + 4,
   right: 0,
   width: '100%',
-  // In a magnified window a filter needs more room than the box has.
+  // In a zoomed window, a filter needs more width than the search box has.
   '&[role=dialog]': { minWidth: 560 },
   borderRadius: look.radius.floating,
 }));
@@ -89,7 +89,7 @@ const Options = styled('ul')(({ theme: { look, palette, typography } }) => ({
 const NO_CHIPS: readonly SearchChip[] = [];
 const NO_HISTORY: readonly string[] = [];
 
-/** Typing alone searches nothing: Enter does, or the choice of an earlier search. */
+/** Searches on Enter or when an earlier search is chosen, not while the user types. */
 export const SearchBox = ({ search }: { readonly search: Search }) => {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
@@ -104,12 +104,12 @@ export const SearchBox = ({ search }: { readonly search: Search }) => {
   const [lastApplied, setLastApplied] = useState(applied);
   const [isHistoryOpen, setIsHistoryOpen] = useState(false);
   const [isFilterOpen, setIsFilterOpen] = useState(false);
-  /** The earlier search that the arrow keys have led to. */
+  /** The earlier search that is highlighted in the list. */
   const highlighted = useRef<string>(undefined);
   const filterButton = useRef<HTMLButtonElement>(null);
   const { Filter } = search;
 
-  // A search from elsewhere, such as the filter's summary, takes the place of what was typed.
+  // If the search changes elsewhere, for instance in the filter form, show the new one instead of the typed text.
   if (lastApplied !== applied) {
     setLastApplied(applied);
     setText(applied);
@@ -125,7 +125,7 @@ export const SearchBox = ({ search }: { readonly search: Search }) => {
 
   const submit = (searchString: string): void => {
     setIsHistoryOpen(false);
-    // What the box shows of a filter is no text to look for.
+    // The box shows a summary of the active filter, which is no text to search for.
     if (isFiltered && searchString === applied) return;
     setText(searchString);
     dispatch(applySearch({ route, text: searchString }));
@@ -144,7 +144,8 @@ export const SearchBox = ({ search }: { readonly search: Search }) => {
   const toggleFilter = (): void => {
     setIsHistoryOpen(false);
     setIsFilterOpen(!isFilterOpen);
-    // Put away by its own button, the filter goes together with what it had found. Others have a place for words of their own.
+    // Closing the filter by its own button also clears the search, except on screens with their own search text
+    // (`search.text`).
     if (isFilterOpen && applied && !search.text) dispatch(applySearch({ route, text: '' }));
   };
 
@@ -170,7 +171,7 @@ export const SearchBox = ({ search }: { readonly search: Search }) => {
 
   return (
     <ClickAwayListener
-      // A list that opens under the pointer would turn the later "click" into one beside the filter.
+      // With "onClick", a select list that opens under the pointer would receive the click and close the filter.
       mouseEvent="onMouseDown"
       onClickAway={() => setIsFilterOpen(false)}
     >
@@ -179,7 +180,7 @@ export const SearchBox = ({ search }: { readonly search: Search }) => {
         onKeyDown={(event) => {
           if (event.key === 'Escape' && isFilterOpen) leaveFilter();
         }}
-        // Emptied but not sent off, the box would hide what still narrows the list.
+        // If the user empties the box without pressing Enter, show the text again, because the list is still filtered by it.
         onBlur={() => text === '' && setText(applied)}
       >
         <Box {...getRootProps()}>

@@ -17,7 +17,7 @@ interface SearchChipsProps {
   readonly openFilter: () => void;
 }
 
-/** As many chips as fit beside the text; the others are counted in one that opens the filter. */
+/** Shows as many chips as fit beside the text. A last chip counts the others and opens the filter. */
 export const SearchChips = ({ chips, openFilter }: SearchChipsProps) => {
   const strip = useRef<HTMLDivElement>(null);
   const [clientWidth, setWidth] = useState(0);

@@ -5,7 +5,7 @@ import { AppTooltip } from '../../common/text/AppTooltip';
 import { EllipsisText } from '../../common/text/EllipsisText';
 import type { SearchChip } from '../area';
 
-/** One thing that narrows the list, and the cross that lets go of it. */
+/** An active filter, with a cross that removes it. */
 export const SearchFilterChip = ({ chip: { label, remove } }: { readonly chip: SearchChip }) => {
   const dispatch = useAppDispatch();
   return (

@@ -5,14 +5,14 @@ import { EllipsisText } from '../../common/text/EllipsisText';
 
 interface TopBarButtonProps {
   readonly icon: LucideIcon;
-  /** In place of the icon. */
+  /** Replaces the icon. */
   readonly picture?: ReactNode;
-  /** What is chosen: an account, an address book, a profile. */
+  /** Name of the current account, address book or profile. */
   readonly label: string;
   readonly onClick: () => void;
 }
 
-/** Opens the panel in which something else can be chosen. */
+/** Shows the current choice, and opens the panel where it can be changed. */
 export const TopBarButton = ({ icon: Icon, picture, label, onClick }: TopBarButtonProps) => (
   <Button
     variant="text"
@@ -20,7 +20,7 @@ export const TopBarButton = ({ icon: Icon, picture, label, onClick }: TopBarButt
     endIcon={<ChevronDown size={18} />}
     sx={({ look }) => ({
       minWidth: 0,
-      // An address of a mail account has room.
+      // Wide enough for the address of a mail account.
       maxWidth: 300,
       color: 'text.primary',
       '& svg': { color: look.icon.rest },

@@ -65,7 +65,7 @@ it('makes way for a click beside it, but not for a second one on what has opened
   press('Сертификаты');
   press('Позже');
   expect(isOpen()).toBe(true);
-  // The notice itself leads to the list of events.
+  // A click on the notice itself opens the list of events.
   press('Не удалось');
   expect(isOpen()).toBe(false);
 });

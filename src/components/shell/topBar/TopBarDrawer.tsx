@@ -16,31 +16,31 @@ const Foot = styled('div')(({ theme: { look } }) => ({
   borderTop: `1px solid ${look.line.soft}`,
 }));
 
-/** How much of the window's right side an open panel takes: notices keep beside it. */
+/** CSS variable with the width of the open panel. Notices are placed to the left of the panel. */
 export const PANEL_WIDTH = '--top-bar-panel';
 
 interface TopBarDrawerProps {
   readonly isOpen: boolean;
-  /** Also called on Escape and on a click beside the panel, which does what was clicked as well. */
+  /** Also called on Escape and on a click beside the panel. That click still reaches its target. */
   readonly close: () => void;
-  /** Given while something would be lost: such a click and Escape ask in the place of closing, and do nothing else. */
+  /** Set while there are unsaved changes: Escape and clicks beside the panel call it instead of `close`. */
   readonly ask?: () => void;
   readonly title: string;
-  /** Leads from a page inside the panel to its first one. */
+  /** Returns from a subpage of the panel to its first page. */
   readonly back?: () => void;
-  /** The content brings the line with title and cross itself. */
+  /** The content renders the title and the close button itself. */
   readonly hasOwnHead?: boolean;
-  /** 360 when left out. */
+  /** In pixels; 360 by default. */
   readonly width?: number;
-  /** Icon buttons before the cross. */
+  /** Icon buttons to the left of the close button. */
   readonly actions?: ReactNode;
-  /** A line below the content; buttons stand in a `DialogButtonRow` at the end of the content instead. */
+  /** Footer below the content. For the buttons of a form, use a `DialogButtonRow` in the content instead. */
   readonly foot?: ReactNode;
-  /** Mostly a `PanelBody`. */
+  /** Usually a `PanelBody`. */
   readonly children: ReactNode;
 }
 
-/** What a button of the top bar opens: a panel that hangs below the bar at the right edge of the window. */
+/** Panel at the right edge of the window, below the top bar. Usually opened by a `TopBarButton`. */
 export function TopBarDrawer({
   isOpen,
   close,
@@ -53,8 +53,8 @@ export function TopBarDrawer({
   foot,
   children,
 }: TopBarDrawerProps) {
-  // Panels close when another tab is shown. One that was drawn open there and closed before it could move in would never
-  // be gone: unseen, it would cover the window.
+  // Opens one render late. A panel that mounts open and closes at once, as on a change of tabs, would otherwise never unmount
+  // and cover the window invisibly.
   const canOpen = useDeferredValue(true, false);
   useEffect(() => {
     if (!isOpen) return;
@@ -74,7 +74,7 @@ export function TopBarDrawer({
         paper: {
           ref: panel,
           'aria-label': title,
-          // As it slides away it takes nothing more.
+          // Accepts no input while it slides out.
           inert: !isOpen,
           sx: ({ look }) => ({
             width,

@@ -18,7 +18,7 @@ const Names = styled('span')(({ theme: { palette } }) => ({
   '& > .more': { flexShrink: 0 },
 }));
 
-/** Who has been chosen, in one line. */
+/** Owners of the first certificates in one line, and how many others there are. */
 export const CertificateNames = ({ certificates }: { readonly certificates: readonly PkiItem[] }) => (
   <Names>
     {certificates.slice(0, SHOWN).map((certificate) => (

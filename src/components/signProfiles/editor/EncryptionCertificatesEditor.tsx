@@ -18,7 +18,7 @@ const {
   changeSourceFileDeleting,
 } = signProfilesActions;
 
-/** For whom files are encrypted, and how. */
+/** Form sections for the recipients' certificates and the encryption settings of a profile. */
 export function EncryptionCertificatesEditor() {
   const dispatch = useAppDispatch();
   const isProviderMissing = useAppSelector(selectIsProviderMissing);

@@ -6,7 +6,7 @@ import { FormSection } from '../../common/fields/FormSection';
 import { TickLine } from '../../common/fields/TickLine';
 import { useProfileDraft } from './useProfileDraft';
 
-/** What is done with files. `errors` asks for at least one tick. */
+/** Form section for the operations of a profile. `errors` is true if none is chosen. */
 export function ProfileOperationsEditor({ errors }: { readonly errors: boolean }) {
   const dispatch = useAppDispatch();
   const { index, draft } = useProfileDraft();

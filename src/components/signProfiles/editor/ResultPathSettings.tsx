@@ -13,12 +13,11 @@ import { useTabRoute } from '../../shell/tabPlace';
 import { useProfileDraft } from './useProfileDraft';
 
 interface ResultPathSettingsProps {
-  /** There is no folder although one is wanted. */
+  /** The user wants to save results to a folder, but has not chosen one. */
   readonly hasError: boolean;
   readonly clearError: () => void;
 }
 
-/** Where results go. */
 export function ResultPathSettings({ hasError, clearError }: ResultPathSettingsProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();

@@ -28,13 +28,13 @@ const {
   saveSettingsCMS,
 } = signProfilesActions;
 
-/** Who signs, and how. */
+/** Form sections for the signer's certificate and the signature settings of a profile. */
 export function SignCertificateEditorBlock() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const { index, draft } = useProfileDraft();
   const { selectedCertificateOfSign: certificate, signatureStandard, settingsCMS, settingsCAdES } = draft;
-  // A plain signature gets time stamps only from imported profiles; they can be switched off again here.
+  // With CAdES-BES, only imported profiles have time stamps. For these, the form is shown so that they can be switched off.
   const hadStamps = useAppSelector(({ settings }) =>
     hasStamp(undefined, settings.settingsProfile[index]?.settingsCMS),
   );

@@ -19,19 +19,19 @@ import { ResultPathSettings } from './ResultPathSettings';
 import { SignCertificateEditorBlock } from './SignCertificateEditorBlock';
 import { useProfileDraft } from './useProfileDraft';
 
-/** Looking at a stamp draws it, and changes nothing. */
+/** Leaves out the picture of the stamp. It is drawn whenever the stamp is shown, which is no change to the profile. */
 const withoutDrawing = (key: string, value: unknown): unknown =>
   ['pdfToImg', 'stampImage', 'stampSize', 'scaleImage'].includes(key) ? undefined : value;
 
-/** Everything that a profile keeps. What is changed here holds once it is saved. */
+/** Editor for a profile. Changes apply once they are saved. */
 export function SignProfileSettingsScreen() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const id = useId();
   const { index, draft } = useProfileDraft();
   const isNew = useAppSelector(({ settings }) => settings.settingsProfile[index] === undefined);
-  /** Told since "Сохранить" was pressed; the others are told at once. */
-  const [told, setTold] = useState({ operations: false, path: false });
+  /** Errors that are shown only after "Сохранить" was pressed. All others are shown at once. */
+  const [submitErrors, setSubmitErrors] = useState({ operations: false, path: false });
   const stamp = useAppSelector(({ documents }) => documents.pdfCertificationArea[route]);
   const stampedPages = useAppSelector(({ documents }) => documents.pdfArbitraryArea[route]);
   const now = JSON.stringify([draft, stamp, stampedPages], withoutDrawing);
@@ -44,7 +44,7 @@ export function SignProfileSettingsScreen() {
 
   const { form, button } = useSavedForm({
     check: () => {
-      setTold({ operations: errors.operations, path: errors.path });
+      setSubmitErrors({ operations: errors.operations, path: errors.path });
       return Object.values(errors).some(Boolean) ? undefined : route;
     },
     save: async () => {
@@ -78,11 +78,11 @@ export function SignProfileSettingsScreen() {
             </FormHelperText>
           )}
         </FormSection>
-        <ProfileOperationsEditor errors={told.operations && errors.operations} />
+        <ProfileOperationsEditor errors={submitErrors.operations && errors.operations} />
         {!errors.operations && (
           <ResultPathSettings
-            hasError={told.path && errors.path}
-            clearError={() => setTold({ ...told, path: false })}
+            hasError={submitErrors.path && errors.path}
+            clearError={() => setSubmitErrors({ ...submitErrors, path: false })}
           />
         )}
         {operationSign && <SignCertificateEditorBlock />}

@@ -1,7 +1,7 @@
 import type { SignProfile } from '../../../types/signProfile';
 import { hasStamp, needsStamp } from '../timestampErrors';
 
-/** What keeps a profile from being saved. */
+/** Returns which errors prevent a profile from being saved. */
 export function profileErrors(profile: SignProfile) {
   const { operationSign, operationArchiving, operationEncryption, signatureStandard } = profile;
   const stamps = needsStamp(signatureStandard) ? profile.settingsCAdES : profile.settingsCMS;

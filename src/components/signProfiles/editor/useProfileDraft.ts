@@ -4,7 +4,7 @@ import { useTabKey } from '../../shell/tabPlace';
 
 const NONE: SignProfile = {};
 
-/** The profile that this tab edits, and its id. */
+/** Returns the profile that is edited in this tab, and its id. */
 export function useProfileDraft(): { readonly index: string; readonly draft: SignProfile } {
   const index = useTabKey();
   const draft = useAppSelector(({ settings }) => settings.settingsProfileDraft[index]) ?? NONE;

@@ -6,12 +6,12 @@ import { ConfirmDialog } from '../../common/dialogs/ConfirmDialog';
 import { useLast } from '../../common/dialogs/useLast';
 import { useTabRoute } from '../../shell/tabPlace';
 
-/** A profile, or a web service with its permission. */
+/** The profile or allowed web service to delete. */
 export type Removed =
   { readonly id: string; readonly name: string } | { readonly service: TrustedServiceRecord };
 
 interface RemovalQuestionProps {
-  /** The question is asked while there is one. */
+  /** The dialog is open while this is defined. */
   readonly removed: Removed | undefined;
   readonly close: () => void;
 }

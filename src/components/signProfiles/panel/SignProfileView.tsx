@@ -15,7 +15,7 @@ interface SignProfileViewProps {
   readonly openEditProfile: () => void;
 }
 
-/** What a stored profile says. */
+/** Shows a stored profile, read-only. */
 export function SignProfileView({ profile, openEditProfile }: SignProfileViewProps) {
   const { operationSign, operationArchiving, operationEncryption } = profile;
   const row = useId();

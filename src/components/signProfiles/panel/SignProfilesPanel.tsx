@@ -24,22 +24,22 @@ import { ProfileList } from './ProfileList';
 import { type Removed, RemovalQuestion } from './RemovalQuestion';
 import { SignProfileView } from './SignProfileView';
 
-/** Which profile applies here, and all others to choose from. */
+/** Button with the name of the current profile, and a panel for choosing another one. */
 export function SignProfilesPanel() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const { settingsProfile: profiles, defaultProfile } = useAppSelector(({ settings }) => settings);
   const chosen = useAppSelector((state) => selectChosenProfile(state, route));
-  /** Whoever has asked for the tab has settled what is done there. */
+  /** The web service or local program that has opened the tab. Its settings are used instead of a profile. */
   const caller = useAppSelector((state) => selectCallerOfTab(state, route));
-  /** Programs on this computer have no certificate. */
+  /** Local programs are trusted without a certificate. */
   const isTrusted = useAppSelector(
     (state) =>
       selectCommandOfTab(state, route)?.parsedURL.isLocal ||
       isResourceValid(state.webApi.trustedServices.find(({ name }) => name === caller)?.certificate),
   );
   const [isOpen, setIsOpen] = useState(false);
-  /** The profile, or the web service, that is looked at in the place of the list. */
+  /** Id of the profile, or name of the web service, whose details are shown instead of the list. */
   const [viewed, setViewed] = useState('');
   const profile = profiles[viewed];
   const service = useAppSelector(({ webApi }) => webApi.trustedServices.find(({ name }) => name === viewed));
@@ -68,7 +68,7 @@ export function SignProfilesPanel() {
         onClick={() => {
           setViewed('');
           setIsOpen(true);
-          // Another command may have had a service allowed.
+          // The user may have allowed another web service since the last load.
           void dispatch(loadTrustedServices());
         }}
       />

@@ -45,7 +45,7 @@ interface Messages {
   readonly signs?: readonly string[];
 }
 
-/** What the power of attorney goes along with. */
+/** Returns the operations that will use the power of attorney, as part of a question to the user. */
 const selectUses = ({ documents, settings }: RootState, route: string): string => {
   const profile = settings.settingsProfileDraft[tabKey(route)];
   const { sign, archiving, encrypt } =
@@ -67,7 +67,7 @@ const Steps = styled(Stepper)(({ theme: { look, palette, typography } }) => ({
   '& .MuiStepContent-root': { paddingRight: 0 },
 }));
 
-/** A power of attorney and its principal's signatures. Nothing holds before "Добавить" is pressed. */
+/** Form for a power of attorney and the principal's signatures. The choice applies once "Добавить" is pressed. */
 export function AttorneyChoice({ close }: { readonly close: () => void }) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();

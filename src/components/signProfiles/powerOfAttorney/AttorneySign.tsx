@@ -8,14 +8,14 @@ import { ItemLine } from '../ItemLine';
 
 interface AttorneySignProps {
   readonly sign: DocumentFileEntry;
-  /** Icon buttons. */
+  /** Icon buttons at the end of the line. */
   readonly children?: ReactNode;
 }
 
-/** One of the principal's signatures under a power of attorney: whose it is, and whether it can be relied on. */
+/** Shows one of the principal's signatures on a power of attorney, with its verdict. */
 export function AttorneySign({ sign: { name, signProps }, children }: AttorneySignProps) {
   const isKnown = signProps !== undefined && signatureVerdict(signProps) !== 'awaited';
-  // A file with several signers shows one whose signature does not hold, if there is any.
+  // If the file has several signers, shows one whose signature is not valid, if there is any.
   const signer = isKnown ? (decidingSigner(signProps) ?? signProps[0]) : undefined;
   const owner = signer?.certs?.[0]?.subjectFriendlyName ?? (signer && 'Сертификат не найден');
   const isBroken = signer && signerVerdict(signer) === 'broken';

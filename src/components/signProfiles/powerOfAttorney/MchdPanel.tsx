@@ -11,9 +11,7 @@ const closePanel = (): AppThunk => (dispatch, getState) => {
   if (getState().documents.showMCHDPanel) dispatch(documentsActions.setShowMCHDPanel());
 };
 
-/**
- * Chooses the power of attorney of a tab, or of the profile that the tab edits. `setShowMCHDPanel` opens it.
- */
+/** Panel for choosing the power of attorney of a tab, or of the profile edited in it. `setShowMCHDPanel` opens it. */
 export function MchdPanel() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
@@ -22,7 +20,7 @@ export function MchdPanel() {
   const close = (): void => void dispatch(closePanel());
   const { ask, question } = useUnsaved(isChanged, close);
 
-  // The panel belongs to the tab that has opened it, and so does its question.
+  // Closes the panel, and with it the question, when the user switches to another tab.
   useLayoutEffect(() => () => void dispatch(closePanel()), [route, dispatch]);
 
   return (

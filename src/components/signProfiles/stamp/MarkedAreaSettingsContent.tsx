@@ -29,7 +29,7 @@ const textsOf = (area: PdfMarkedArea): Record<Length, string> => {
   };
 };
 
-/** How large the stamp is and where it stands. What is typed is taken over as soon as it fits on the page. */
+/** Form for size and position of the stamp. Typed values are applied if the stamp fits on the page with them. */
 export function MarkedAreaSettingsContent() {
   const { stamp, area, change } = useStamp();
   const [texts, setTexts] = useState(() => textsOf(area));
@@ -52,10 +52,11 @@ export function MarkedAreaSettingsContent() {
         change({ area: placeArea(area, { [name]: value }) });
         return;
       }
-      // A height of the user's own ends the one that follows the stamp.
+      // With "fitMockup", the height follows the contents of the stamp. A height typed by the user ends that.
       const isFreed = name === 'height' && stamp.mockupSettings?.position === 'fitMockup';
       const resized = resizeArea(area, { [name]: value });
-      // One edge stays where it is: the distance of the other one is a new one. What was refused there stays to be mended.
+      // Resizing may change the distance from the edge, so the fields are updated. Those with invalid input stay for the user to
+      // correct.
       const { horizontal, vertical } = textsOf(resized);
       setTexts({
         ...texts,

@@ -66,7 +66,7 @@ it('takes over what fits on the page and says what does not', () => {
   type('Ширина', '');
   screen.getByText('Неверное значение');
   expect(left()).toBe(35.43);
-  // A refused distance does not put the stamp off the page: the last good one counts from the new edge.
+  // The invalid distance is ignored. The last valid one is used, measured from the new edge.
   press('Справа сверху');
   expect(left()).toBe(320.47);
 });

@@ -17,7 +17,7 @@ import { useStampPreview } from './useStampPreview';
 const WIDTH = 540;
 
 /**
- * Size, place and look of the stamp that signed PDF files get. "Настроить штамп" opens it with
+ * Panel for size, position and look of the stamp on signed PDF files. The button "Настроить штамп" opens it with
  * `changeOpenSettingsPanel`.
  */
 export function MarkedAreaSettingsPanel() {

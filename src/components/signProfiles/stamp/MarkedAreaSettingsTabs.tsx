@@ -10,7 +10,7 @@ import { StampLayoutSettings } from './StampLayoutSettings';
 import { StampLogoSettings } from './StampLogoSettings';
 import { useStamp } from './useStamp';
 
-/** How the stamp looks. */
+/** Form for the look of the stamp. */
 export const MarkedAreaSettingsTabs = () => (
   <div style={{ display: 'flex', flexDirection: 'column', gap: 24 }}>
     <SettingWrapper title="Настройки макета">

@@ -9,13 +9,13 @@ import { AppIconButton } from '../../common/actions/AppIconButton';
 import { FieldError } from '../../common/fields/FieldError';
 import { Caption } from '../../common/fields/Caption';
 
-/** Digits with at most one separator, or nothing yet. */
+/** Digits with at most one decimal separator, or an empty text. */
 const NUMERIC_VALUE_PATTERN = /(^\d+[.,]?\d*$)|(^$)/;
 const REPEAT_MS = 400;
 
 interface MillimetreFieldProps {
   readonly label: string;
-  /** Stands before the field in the place of the label. */
+  /** Shown before the field instead of the label. */
   readonly icon?: ReactNode;
   readonly text: string;
   readonly max: number;
@@ -34,7 +34,7 @@ function errorOf(text: string, max: number): string | undefined {
   }
 }
 
-/** A length that is typed, or stepped through with two buttons. What is typed stays, also when it is out of range. */
+/** Field for a length in millimetres, with buttons that change it by 1. Values out of range are kept and marked as errors. */
 export function MillimetreField({ label, icon, text, max, disabled, onChange }: MillimetreFieldProps) {
   const id = useId();
   const error = disabled ? undefined : errorOf(text, max);
@@ -93,7 +93,7 @@ interface StepButtonProps {
   readonly step: () => void;
 }
 
-/** Goes on stepping while it is held. */
+/** Button that repeats its step while it is held down. */
 function StepButton({ title, name, icon, disabled, step }: StepButtonProps) {
   const timer = useRef<ReturnType<typeof setInterval>>(undefined);
   const latest = useRef(step);
@@ -110,7 +110,7 @@ function StepButton({ title, name, icon, disabled, step }: StepButtonProps) {
   };
   return (
     <span onPointerDown={begin} onPointerUp={stop} onPointerLeave={stop} onPointerCancel={stop}>
-      {/* The pointer has stepped already; a key clicks without one. */}
+      {/* Only for clicks with the keyboard, which have `detail` 0. `onPointerDown` handles the mouse. */}
       <AppIconButton
         {...{ title, name, icon, disabled }}
         clickAction={({ detail }) => detail === 0 && step()}

@@ -1,6 +1,6 @@
 import { useTheme } from '@mui/material/styles';
 
-/** A square beside the edge that a distance counts from; drawn for the left edge and turned for the others. */
+/** Shows from which edge a distance is measured. Drawn for the left edge and rotated for the others. */
 function PlacementIcon({ turn }: { readonly turn: number }) {
   const { look } = useTheme();
   return (

@@ -27,12 +27,12 @@ type RequisiteChange = Pick<StampRequisite, 'isEnabled' | 'isUsedEditedValue' | 
 interface RequisiteAsListItemProps {
   readonly requisite: StampRequisite;
   readonly certificate?: PkiItem;
-  /** Lines can be moved, switched and edited. */
+  /** The line can be moved, hidden and edited. */
   readonly isFree: boolean;
-  /** One line always stays on the stamp. */
+  /** This is the only line left on the stamp, so it cannot be hidden. */
   readonly isLastEnabled: boolean;
   readonly onChange: (changes: RequisiteChange) => void;
-  /** Changes places with the line above (-1) or below (1). */
+  /** Swaps the line with the one above (-1) or below (1). */
   readonly onStep: (by: -1 | 1) => void;
   readonly onDrag: () => void;
   readonly onDrop: () => void;

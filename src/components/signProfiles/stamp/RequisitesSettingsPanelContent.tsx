@@ -5,7 +5,7 @@ import { ChoiceField } from '../../common/fields/ChoiceField';
 import { RequisiteAsListItem } from './RequisiteAsListItem';
 import { useStamp } from './useStamp';
 
-/** Which lines the stamp prints, what stands in them, and in which order. */
+/** Form for the lines of the stamp: which are printed, with which text, and in which order. */
 export function RequisitesSettingsPanelContent() {
   const dispatch = useAppDispatch();
   const { fullRoute, stamp, certificate, change } = useStamp();
@@ -36,7 +36,7 @@ export function RequisitesSettingsPanelContent() {
           (requisite, index) =>
             (isFree || requisite.isZode) && (
               <RequisiteAsListItem
-                // A line keeps its editor while it changes places.
+                // The title, not the index, so that an open editor moves with its line.
                 key={requisite.title}
                 requisite={requisite}
                 certificate={certificate}

@@ -16,7 +16,7 @@ const Ground = styled('div')(({ theme: { look, palette } }) => ({
   borderRadius: look.radius.small,
   backgroundColor: look.surface.shell,
   '& > .area': { position: 'relative', boxSizing: 'border-box', border: `1px dashed ${look.line.field}` },
-  // Over the line, which is only seen where the stamp leaves room.
+  // Covers the dashed border, which is visible only where the stamp leaves room.
   '& img': { position: 'absolute', left: -1, top: -1 },
   '& > .none': {
     display: 'flex',
@@ -27,7 +27,7 @@ const Ground = styled('div')(({ theme: { look, palette } }) => ({
   },
 }));
 
-/** What the stamp is like and how it fits into its area, with the stamp as it will be printed. */
+/** Form for the layout of the stamp, with a preview. */
 export function StampLayoutSettings() {
   const { stamp, isDisabled, change } = useStamp();
   const { mockupSettings, requisitesSettings } = stamp;
@@ -56,7 +56,7 @@ export function StampLayoutSettings() {
   );
 }
 
-/** As large as on paper, or as large as there is room. */
+/** Preview of the stamp in its printed size, or smaller if there is not enough room. */
 function PrintedStamp() {
   const { stamp, area, certificate } = useStamp();
   if (!certificate) {

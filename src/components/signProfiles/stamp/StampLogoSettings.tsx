@@ -20,7 +20,7 @@ const ASKED_FILE = {
   pointer: { service: SECTION.documents, operation: 'Получение пути к файлу' },
 };
 
-/** A picture beside the title of the stamp. */
+/** Form for the logo beside the title of the stamp. */
 export function StampLogoSettings() {
   const dispatch = useAppDispatch();
   const { fullRoute, stamp, isDisabled, change } = useStamp();
@@ -72,7 +72,7 @@ export function StampLogoSettings() {
   );
 }
 
-/** The chosen file. It may have gone since: stamps are drawn without it then. */
+/** The chosen logo. If its file is deleted, stamps are drawn without it. */
 function Logo({ path, remove }: { readonly path: string; readonly remove: () => void }) {
   const [picture, setPicture] = useState<string>();
   const [failure, setFailure] = useState<string>();

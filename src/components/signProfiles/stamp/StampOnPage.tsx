@@ -11,7 +11,7 @@ const HEIGHT = Math.round(PAGE.height * SCALE);
 const ROWS = { top: 'сверху', center: 'посередине', bottom: 'снизу' } as const;
 const COLUMNS = { left: 'Слева', center: 'По центру', right: 'Справа' } as const;
 
-/** Lines of a text that nobody reads: paragraphs of lines, each as long as a part of the page is wide. */
+/** Grey bars that imitate text: one array for each paragraph, with the lengths of its lines as fractions of the page width. */
 const TEXT = [
   [0.72, 0.5],
   [0.84, 0.79, 0.82, 0.58],
@@ -70,11 +70,11 @@ const onScreen = ({ horizontalPadding, verticalPadding, width, height }: AreaDim
 
 interface StampOnPageProps {
   readonly stamp: StampAreaSettings;
-  /** One of the nine fields of the page was chosen. */
+  /** Called when the user clicks one of the nine fields of the page. */
   readonly onAnchor: (placement: PlacementOnPage) => void;
 }
 
-/** A page with the stamp where signed documents will have it, and the distances from its edges. */
+/** Preview of a page with the stamp, and its distances from the edges. */
 export function StampOnPage({ stamp, onAnchor }: StampOnPageProps) {
   const { pdfMarkedArea: area = {} } = stamp;
   const { horizontal = 'left', vertical = 'bottom' } = area.placementOnPage ?? {};

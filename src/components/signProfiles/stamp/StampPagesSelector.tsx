@@ -39,7 +39,7 @@ export function StampPagesSelector() {
         pageNumbers: numbers,
       }),
     );
-    // Chosen again, "some" begins with the page that it began with before.
+    // Remembers the first page, so that "some" begins with it when it is chosen again.
     if (selection === 'some') change({ area: { ...area, pageNumber: numbers[0] } });
   };
 

@@ -11,7 +11,7 @@ type Changes = Partial<Omit<MarkedAreaChange, 'fullRoute'>>;
 
 const NO_STAMP: StampAreaSettings = {};
 
-/** Whose signature the stamp shows: that of a sign tab, or of the profile that is being edited. */
+/** Returns the certificate that the stamp shows: that of the signing tab, or of the profile that is being edited. */
 function selectSigner({ documents, settings }: RootState, route: string): PkiItem | undefined {
   const certificate =
     routeFamily(route) === 'signProfileSettings'
@@ -20,7 +20,7 @@ function selectSigner({ documents, settings }: RootState, route: string): PkiIte
   return objectIsEmpty(certificate) ? undefined : certificate;
 }
 
-/** The stamp of the tab that this component stands in. */
+/** Returns the stamp of the tab around this component, and a function to change it. */
 export function useStamp() {
   const dispatch = useAppDispatch();
   const fullRoute = useTabRoute();
@@ -32,11 +32,11 @@ export function useStamp() {
     stamp,
     area,
     certificate,
-    /** There is nothing to show the look with. */
+    /** There is no stamp to preview, so its look cannot be changed. */
     isDisabled: !certificate || area.isVisible === false,
     change: (changes: Changes | ((stamp: StampAreaSettings) => Changes)): void => {
       dispatch((_dispatch, getState) => {
-        // Whoever chooses a file can go on with the stamp meanwhile.
+        // Reads the current state, because the user may have changed the stamp while choosing a file.
         const now = getState().documents.pdfCertificationArea[fullRoute] ?? NO_STAMP;
         const made = typeof changes === 'function' ? changes(now) : changes;
         dispatch(documentsActions.setPdfMarkedArea({ fullRoute, area: now.pdfMarkedArea ?? {}, ...made }));

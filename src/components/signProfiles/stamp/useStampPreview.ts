@@ -5,10 +5,10 @@ import { notifyFailure } from '../../../store/user/notifyFailure';
 import { drawStamp } from '../../printing/drawStamp';
 import { useStamp } from './useStamp';
 
-/** Letters are typed faster than stamps are drawn. */
+/** Waits until the user stops typing, because drawing a stamp is slow. */
 const PAUSE_MS = 500;
 
-/** Keeps the picture of the stamp as its settings say. A run draws its own. */
+/** Draws the preview of the stamp again when its settings change. Runs draw their own stamp. */
 export function useStampPreview(): void {
   const dispatch = useAppDispatch();
   const { fullRoute, stamp, area, certificate } = useStamp();

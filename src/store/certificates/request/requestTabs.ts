@@ -21,13 +21,13 @@ export const openCertificateRequest = (): AppThunk => (dispatch, getState) => {
 };
 
 /**
- * Makes the request or the certificate that a tab describes, and closes the tab. When that fails the tab stays, with all
- * that was typed; "taken" tells that the name of the new key is the reason.
+ * Creates a certificate request or a self-signed certificate, and closes the tab. If that fails, the tab stays open. "taken"
+ * means that a key container with the chosen name already exists.
  */
 export const submitRequest =
   (route: string, params: CertificateRequestParams): AppThunk<Promise<'done' | 'taken' | 'failed'>> =>
   async (dispatch, getState) => {
-    // Whoever asks for a request while this one is being made has not asked for this one.
+    // Read this first: a command that arrives while the request is created is waiting for another request.
     const command = selectCommand(getState(), 'certificateRequest', tabKey(route));
     try {
       const { cert, errorMsgs, isContainerTaken } = await invokeBackend('certificateRequest', params);

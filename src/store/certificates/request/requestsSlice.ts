@@ -9,9 +9,9 @@ type Template = CertificateRequestTemplate;
 export interface RequestsState {
   /** Number of the next request's tab. */
   certificateRequestTabIndex: number;
-  /** The program's own first, then the user's. */
+  /** Built-in templates first, then the user's. */
   certificateRequestTemplates: readonly Template[];
-  /** By the key of the tab. What is typed there the tab keeps itself. */
+  /** Keyed by the key of the tab. */
   selectedCertReqTemplate: Record<string, Template>;
 }
 
@@ -35,7 +35,7 @@ export const requestsSlice = createSlice({
   reducerPath: 'certificateRequest',
   initialState,
   reducers: {
-    /** The new tab begins with the first template. */
+    /** Also selects the first template in the new tab. */
     changeCertificateRequestTabIndex: (state) => {
       const [first] = state.certificateRequestTemplates;
       state.selectedCertReqTemplate[state.certificateRequestTabIndex++] = first!;

@@ -10,7 +10,7 @@ export const loadUserTemplates = (): AppThunk<Promise<void>> =>
     dispatch(requestsActions.addUserTemplate(await requestMain('getUserCertificateTemplate')));
   });
 
-/** Adds the templates of a file that the user chooses. Failures are told in the tab of `route`. */
+/** Adds the templates of a file that the user chooses. Errors are shown in the tab `route`. */
 export const addUserTemplates = (route: string): AppThunk<Promise<void>> =>
   withFailureNotice(route, async (dispatch) => {
     const added = await requestMain('openDialogForTemplateFile');
@@ -25,7 +25,7 @@ export const addUserTemplates = (route: string): AppThunk<Promise<void>> =>
     if (added) dispatch(requestsActions.addUserTemplate(added));
   });
 
-/** A request that has chosen the template keeps it. */
+/** Open requests that use the template keep it. */
 export const removeUserTemplate = (route: string, uid: string): AppThunk<Promise<void>> =>
   withFailureNotice(route, async (dispatch) => {
     await requestMain('removeUserCertificateTemplate', uid);

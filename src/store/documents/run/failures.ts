@@ -5,14 +5,14 @@ import type { ErrorMsg } from '../../../types/errors';
 import type { ProcessingLine } from '../documentsState';
 import { type FileOutcome, hasFailed, type Run } from './run';
 
-/** A document of the run that has failed, and why; or a result, and what is missing beside it. */
+/** Row of a result list. `failure` tells why the document has failed, or what is missing beside a result. */
 export type ResultRow = DocumentFileEntry & {
   readonly failure?: string;
-  /** Where it lies, when another file of the list has the same name: a source and its copy. */
+  /** Folder of the file, shown if another file in the list has the same name. */
   readonly place?: string;
 };
 
-/** A row as it goes into another tab: what has failed here is tried anew there. */
+/** Removes what only the result list needs, before files are opened in another tab. Failed checks are repeated there. */
 export const withoutNotes = ({
   failure: _failure,
   place: _place,
@@ -24,12 +24,12 @@ export const withoutNotes = ({
   ...(signProps && !signProps.some(({ verifyError }) => verifyError) && { signProps }),
 });
 
-/** Tells files of one name apart, and copies, which may have got a number; `archive` is the documents folder. */
+/** Adds the folder to copies and to files of the same name, to tell them apart. `archive` is the documents folder. */
 export function withPlaces<Row extends ResultRow>(files: readonly Row[], archive: string): readonly Row[] {
   const counts = new Map<string, number>();
   for (const { name } of files) counts.set(name, (counts.get(name) ?? 0) + 1);
   const placeOf = ({ dirname, fromTmpDir }: ResultRow) =>
-    // Folders of the program's own say nothing to the user.
+    // Temp folders mean nothing to the user.
     fromTmpDir ? undefined : dirname === archive ? 'Архив' : dirname;
   return files.map((file) =>
     file.isCopy || counts.get(file.name)! > 1 ? { ...file, place: placeOf(file) } : file,
@@ -50,18 +50,18 @@ export function failuresOf(run: Run, { filesError }: ProcessingLine): readonly R
     });
   }
   if (filesError === 0) return [];
-  // The one thing that has failed is the archive of them all.
+  // Only the archive has failed, so all documents count as failed.
   const failure = run.state === 'finished' ? causeOf(run.result.archive.errors) : undefined;
   return run.order.files.map((file) => ({ ...file, failure }));
 }
 
-/** What is missing beside the results of a document, and why. The row names the document already. */
+/** Returns what is missing beside a result, and why. Leaves out the name of the document, because the row shows it. */
 function remarkOn(error: ErrorMsg, id: string): string | undefined {
   const cause = causeInWords(error);
   return cause === error.title ? cause : `${error.title?.replace(`: ${baseName(id)}`, '')}: ${cause}`;
 }
 
-/** The remarks on the results of a run, by the id of the main one of each document. */
+/** Returns remarks on the results of a run, by the id of each document's main result. */
 export const remarksOf = (run: Run): ReadonlyMap<string, string | undefined> =>
   new Map(
     outcomesOf(run).flatMap(({ id, files, errorMsgs: [error] }) => {

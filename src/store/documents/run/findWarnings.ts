@@ -23,7 +23,7 @@ import { nameWithReason, selectMissingOf, selectRecipient } from './recipients';
 import type { RunSnapshot } from './run';
 import type { RunWarnings } from './warnings';
 
-/** What the user was asked about when he chose it on the tab. */
+/** Choices that the user made on the tab, which has already asked about problems with them. */
 interface Questioned {
   readonly isAttorneyChosen?: boolean;
   readonly certificates: readonly PkiItem[];
@@ -41,18 +41,18 @@ function selectTakenDespite({ documents }: RootState, route: string): readonly P
   return [
     ...(byHand?.signCertificate && signCertificate ? [signCertificate] : []),
     ...(byHand?.encryptionCertificate ? encryptCertificates : []),
-    // An unproven certificate was taken without a question: it may have turned out to be revoked.
+    // Leaves out certificates with an unknown revocation status: the tab did not ask about them, and they may be revoked by now.
   ].filter(({ status, isUnproven }) => status === false && !isUnproven);
 }
 
-/** A power of attorney and its signatures, as they were before they were read. */
+/** Returns size and time of a power of attorney and its signatures, as they were before they were read. */
 const factsOf = (attorney: PowerOfAttorney | undefined, signs: DocumentList): FileFacts[] =>
   [
     ...(attorney ? [attorney.fileInfo] : []),
     ...signs.flatMap(({ signProps }) => signProps?.[0]?.checkedFiles ?? []),
   ].map(({ path, size, mtime }) => ({ path, size, mtime }));
 
-/** What could not be done with a file, and why: it may have gone. */
+/** Returns the title of an error, followed by its cause. */
 function inWords(error: ErrorMsg): string {
   const { title = '' } = error;
   const cause = causeInWords(error);
@@ -62,11 +62,11 @@ function inWords(error: ErrorMsg): string {
 interface CheckedAttorney {
   readonly faults: readonly string[];
   readonly checkedMCHD: readonly FileFacts[];
-  /** Is stored when the user goes on in spite of the faults. */
+  /** Stored if the user continues in spite of the faults, so that the question is not repeated. */
   readonly agreement?: Agreement;
 }
 
-/** Nothing else speaks against the signature: its signer's certificate has expired since. */
+/** Whether the only problem is that the certificate of the signer has expired. */
 const isOnlyExpired = ({ isValidSign, certs = [] }: RowSignProps): boolean =>
   isValidSign === true &&
   certs[0]?.notAfter !== undefined &&
@@ -103,8 +103,8 @@ async function checkAttorney(
 }
 
 /**
- * The user was asked about it when he chose it: that holds for the files that he has chosen, not for what lies there now, and
- * not when the principal's certificate has been revoked since.
+ * Checks the power of attorney, unless the user was already asked about it on the tab. Asks again if its files have changed
+ * since, or if one of its signatures is no longer valid.
  */
 async function checkUnlessAsked(
   { operations, settings: { MCHD, MCHDSigns = [] } }: RunSnapshot,
@@ -120,7 +120,7 @@ async function checkUnlessAsked(
   return { checkedMCHD, faults: fault ? [fault] : [] };
 }
 
-/** Whether the user could not read his own files any more once the run has ended. */
+/** Whether the source files will be deleted and the user has no key to decrypt the results. */
 const losesSources = (
   { certificate }: RootState,
   { operations, settings, recipients = [] }: RunSnapshot,
@@ -130,17 +130,17 @@ const losesSources = (
     (own) => own.key && recipients.some((recipient) => isSameCertificate(own, recipient)),
   );
 
-/** Of hundreds of recipients the question names a few. */
+/** Maximum number of recipients that the question names. */
 const MOST_NAMED = 3;
 
-/** What is wrong, and with whose certificates: behind the question nobody sees all recipients. */
+/** Adds the names of the affected recipients, because the dialog hides the list of recipients. */
 function faultWithNames(fault: string, bad: readonly PkiItem[]): readonly string[] {
   if (bad.length === 0) return [];
   const named = bad.slice(0, MOST_NAMED).map(nameWithReason);
   return [fault, ...named, ...(bad.length > MOST_NAMED ? [`Всего таких сертификатов: ${bad.length}.`] : [])];
 }
 
-/** Certificates of chosen contacts that nothing will be encrypted for. */
+/** Certificates of chosen contacts that have to be imported before files can be encrypted for them. */
 function selectMissing(state: RootState, { settings, recipients = [] }: RunSnapshot): readonly PkiItem[] {
   const people = settings.contacts?.flatMap((chosen) => selectRecipient(state, chosen) ?? []) ?? [];
   const missing = people.flatMap((contact) => selectMissingOf(state, contact));
@@ -149,12 +149,12 @@ function selectMissing(state: RootState, { settings, recipients = [] }: RunSnaps
 
 interface Findings {
   readonly warnings: RunWarnings;
-  /** The power of attorney and its signatures, as they were when all this was found out. */
+  /** The power of attorney and its signatures, as they were when they were checked. */
   readonly checkedMCHD?: readonly FileFacts[];
   readonly agreement?: Agreement;
 }
 
-/** Looks once more at all that the run uses, but for what the user was asked about when he chose it. */
+/** Checks all certificates and the power of attorney of a run, except those that the tab has already asked about. */
 export const findWarnings =
   (order: RunSnapshot, questioned: Questioned): AppThunk<Promise<Findings>> =>
   async (dispatch, getState) => {
@@ -171,7 +171,7 @@ export const findWarnings =
         dispatch(maySignNow(signCertificate)),
       dispatch(checkNow(unasked)),
     ]);
-    // That nobody can say at the moment whether one was revoked speaks against nobody.
+    // An unknown revocation status is no reason for a warning.
     const bad = unasked.filter((one) => {
       const answer = answers.get(one);
       return answer?.status === false && !answer.isUnproven;

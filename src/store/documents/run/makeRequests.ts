@@ -29,13 +29,13 @@ const batchSettings = ({
   checkedMCHD,
 });
 
-/** The first signature that names its document. */
+/** Returns the digest of the signed document, from the first valid signature. */
 const digestIn = ({ signProps }: DocumentFileEntry): string | undefined =>
   signProps?.find(({ contentDigest }) => contentDigest)?.contentDigest;
 
 /**
- * What the user has agreed to. Of a signature that gets a further one that is its document: others may add theirs meanwhile, unless
- * nothing else tells that it is still the same.
+ * Returns the file that must stay as the user confirmed it. If a signature file gets a further signer, that is the signed
+ * document, because other people may add their signatures in the meantime.
  */
 function confirmedOf(file: DocumentFileEntry, { sign }: ProcessOperations): FileFacts | undefined {
   const { path, size, mtime, signProps: [signer] = [] } = file;
@@ -45,8 +45,8 @@ function confirmedOf(file: DocumentFileEntry, { sign }: ProcessOperations): File
 }
 
 /**
- * One request for each file. `stamp` is the drawn stamp; without it no page gets any. What holds for all files goes with the
- * first one alone: thousands of copies would stop the window for a moment.
+ * Returns one request for each file. `stamp` is the drawn stamp; without it, no page is stamped. Settings of the whole run are
+ * only in the first request, because thousands of copies would freeze the window.
  */
 export function makeRequests(order: RunSnapshot, stamp?: StampAreaSettings): ProcessFileRequest[] {
   const { key, files, operations, settings } = order;

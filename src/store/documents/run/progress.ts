@@ -7,10 +7,10 @@ import type { DocumentList, DocumentsState, ProcessingLine } from '../documentsS
 import { noteListed, noteSeen } from '../seen';
 import { type FileOutcome, hasFailed, type Run, type RunSnapshot } from './run';
 
-/** Changes to what a result tab shows: how far its run has come, what waits, and what was made. */
+/** Reducers for a result tab: the progress of its run, waiting files, and results. */
 
 interface OfRoute {
-  /** Of the result tab. */
+  /** Route of the result tab. */
   readonly fullRoute: string;
 }
 
@@ -42,7 +42,7 @@ export function setProcessingLine(
   };
 }
 
-/** Rounded steps must not reach the end before the last file has. */
+/** Keeps rounded percentages from reaching 100 before the last file is done. */
 const ALMOST_DONE = 99.99;
 
 function countSteps(
@@ -62,7 +62,7 @@ function countSteps(
   };
 }
 
-/** Counts one step; the file's row gives way to what was made of it. */
+/** Counts one finished step, and removes the row of its file. */
 export function setPercentsOfProcessingLine(
   state: DocumentsState,
   step: OfRoute & { readonly type: 'filesSuccess' | 'filesError'; readonly item?: DocumentFileEntry },
@@ -74,7 +74,7 @@ export function setPercentsOfProcessingLine(
   if (item) state.processedFiles[fullRoute] = withoutWaiting(state.processedFiles[fullRoute], [item.id]);
 }
 
-/** Of rows with one id only the first goes: the others are results that a web service knows by the same id. */
+/** Removes only the first row with each id. Later rows with the same id are results. */
 function withoutWaiting(files: DocumentList = [], ids: readonly string[]): DocumentList {
   const done = new Set(ids);
   return files.filter(({ id }) => !done.delete(id));
@@ -110,24 +110,24 @@ export function changeRun(state: DocumentsState, { fullRoute, run }: OfRoute & {
   if (state.runs[fullRoute]) state.runs[fullRoute] = run;
 }
 
-/** With an archive and without sources nothing but the archive stays. */
+/** Whether all other results are deleted, so that only the archive is left. */
 const leavesOnlyArchive = ({ operations, settings }: RunSnapshot): boolean =>
   Boolean(operations.archiving && operations.encrypt && settings.deleteSourceFiles);
 
 const undrafted = <T>(value: T): T => (isDraft(value) ? (original(value as object) as T) : value);
 
-/** What was made of a secret document is none any more only when it is encrypted. */
+/** Results of a secret document are secret, too, unless the run encrypts them. */
 const marked =
   ({ operations }: RunSnapshot, source: DocumentFileEntry | undefined) =>
   <File extends object>(file: File): File =>
     source?.wasEncrypted && !operations.encrypt ? { ...file, wasEncrypted: true } : file;
 
-/** Takes in what became of many files at once. A file whose outcome is known already counts no second time. */
+/** Stores the results of several files at once. A file whose result is already known is skipped. */
 export function saveOutcomes(
   state: DocumentsState,
   { fullRoute, outcomes }: OfRoute & { readonly outcomes: readonly FileOutcome[] },
 ): void {
-  // Read through the state's draft, thousands of files would cost more time than there is between two frames.
+  // Reading thousands of files through the draft proxy would block the window.
   const run = undrafted(state.runs[fullRoute]);
   const files = undrafted(state.processedFiles[fullRoute]);
   const line = state.processingLine[fullRoute];
@@ -140,7 +140,7 @@ export function saveOutcomes(
   const { order } = run;
   const sources = new Map(order.files.map((file) => [file.id, file]));
   const isArchiveOnly = order.operations.archiving && !order.operations.sign;
-  // The one step of a run that only archives is the archive.
+  // A run that archives without signing has one step, which is counted when the archive is ready.
   if (!isArchiveOnly) {
     state.processingLine[fullRoute] = countSteps(
       line,
@@ -152,9 +152,9 @@ export function saveOutcomes(
   }
   const results = fresh.flatMap(({ files: made }) => made);
   noteListed(state, results);
-  // A signature that the user adds to a listed file changes it.
+  // A new signature changes a listed file, so the record of what the user has seen must change as well.
   noteSeen(state, { files: results.filter(({ signProps }) => signProps) });
-  // Results take the place of their document: a list that is nearly in order is sorted in no time.
+  // Results replace their document in the list, because a list that is almost sorted is sorted quickly.
   const made = new Map(
     fresh.map(({ id, files: results }) => [
       id,
@@ -171,7 +171,6 @@ export function saveOutcomes(
 export interface RunEnd extends OfRoute {
   readonly resultStatus: string;
   readonly archives: readonly ResultFileInfo[];
-  /** Absent for files that were taken apart. */
   readonly operations?: ProcessOperations;
   readonly isArchivingSuccessfull: boolean;
 }
@@ -193,7 +192,7 @@ export function setFileProcessResult(state: DocumentsState, end: RunEnd): void {
   }
 }
 
-/** Results that lie in the documents folder itself join the archive. */
+/** Adds results that were saved in the documents folder to the list of the Archive. */
 export function reloadLocalDocumentsAfterProcess(
   state: DocumentsState,
   { fullRoute, pathToFileStorage }: OfRoute & { readonly pathToFileStorage: string },
@@ -205,7 +204,7 @@ export function reloadLocalDocumentsAfterProcess(
   if (added.length > 0) state.localDocuments = [...state.localDocuments, ...added];
 }
 
-/** Other rows are shown: ticks on rows out of sight would surprise. */
+/** Also removes all ticks, because some of the ticked rows may now be hidden. */
 const showMore =
   (name: 'showAllFiles' | 'showMCHDFiles') =>
   (state: DocumentsState, fullRoute: string, isShown: boolean): void => {

@@ -10,28 +10,30 @@ import type { ContactEntry } from '../../contacts/contactsState';
 import { nameOf } from '../../mail/drafts/peopleByAddress';
 import type { AppThunk, RootState } from '../../state';
 
-/** He may have others beside them, for other programs. */
+/** Leaves out certificates with other algorithms, which contacts may have for other programs. */
 export const usableCertificates = ({ certificates }: LocalContact): readonly PkiItem[] =>
   certificates?.filter(hasPresentKey) ?? [];
 
 export const canReceive = (contact: LocalContact): boolean => usableCertificates(contact).length > 0;
 
-/** What his card says of their validity may be old. */
+/**
+ * Returns the certificates that can be used for encryption, with their current status instead of the one stored in the contact.
+ */
 function selectUsable(state: RootState, contact: LocalContact): readonly PkiItem[] {
   return (
     usableCertificates(contact)
-      // Nothing can be encrypted for one of which the card has only the name.
+      // Older contacts may have only the name of a certificate, which is not enough to encrypt.
       .filter((one) => selectIsForEncryption(state, one) && !isNotInStore(state, one))
       .map(({ status: _, ...one }) => withCurrentStatus(state, one))
   );
 }
 
-/** That nobody can say at the moment whether one was revoked speaks against nobody. */
+/** An unknown revocation status does not count against a certificate. */
 const isGood = ({ status, isUnproven }: PkiItem): boolean => status !== false || isUnproven === true;
 
 /**
- * The certificates that a contact's documents are encrypted for. Whoever has the key of a revoked one is not known, and that of
- * an expired one may be gone: beside a good one they are left out.
+ * Returns the certificates to encrypt for. The key of a revoked certificate may be stolen, that of an expired one lost, so they
+ * are used only if the contact has no good one.
  */
 export function selectCertificatesOf(state: RootState, contact: LocalContact): readonly PkiItem[] {
   const usable = selectUsable(state, contact);
@@ -40,8 +42,8 @@ export function selectCertificatesOf(state: RootState, contact: LocalContact): r
 }
 
 /**
- * Certificates in force that are not at hand, of owners of whom nothing else is: a contact may have those of several people. They could
- * not open what is encrypted for the others.
+ * Returns unexpired certificates that have to be imported first and whose owners have no other one. A contact may have
+ * certificates of several people, and these owners could not open the encrypted files.
  */
 export function selectMissingOf(state: RootState, contact: LocalContact): readonly PkiItem[] {
   const owners = new Set(selectCertificatesOf(state, contact).map((one) => one.subjectFriendlyName));
@@ -53,13 +55,13 @@ export function selectMissingOf(state: RootState, contact: LocalContact): readon
   );
 }
 
-/** A chosen contact as the address book has him now; nothing when he was removed. */
+/** Returns the present address book entry of a chosen contact; undefined if it was deleted. */
 export function selectRecipient(state: RootState, { id }: LocalContact): ContactEntry | undefined {
   const contact = selectContact(state, String(id));
   return contact?.isInTheBasket ? undefined : contact;
 }
 
-/** Finds out whether certificates of chosen contacts were revoked since they were added: no list of them is checked. */
+/** Checks whether certificates of chosen contacts have been revoked. Nothing else checks them. */
 export const checkRecipients =
   (chosen: readonly LocalContact[], isWanted: () => boolean): AppThunk<Promise<void>> =>
   (dispatch, getState) => {
@@ -71,7 +73,7 @@ export const checkRecipients =
 export const nameWithReason = ({ subjectFriendlyName, reason }: PkiItem): string =>
   `«${subjectFriendlyName}»${reason ? `: ${withFullStop(reason)}` : ''}`;
 
-/** What is wrong with a chosen contact; nothing while one of his certificates is good, or still being checked. */
+/** Returns what is wrong with a chosen contact; undefined if one of its certificates is good or still being checked. */
 export function selectRecipientProblem(state: RootState, chosen: LocalContact): string | undefined {
   const contact = selectRecipient(state, chosen);
   if (!contact) return 'Контакта больше нет в адресной книге.';

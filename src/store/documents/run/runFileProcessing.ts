@@ -22,22 +22,22 @@ import { isUnanswered, isVerdictAwaited } from '../signatureVerdict';
 import { makeRequests } from './makeRequests';
 import { resultRoute, type FileOutcome, type RunSnapshot } from './run';
 
-/** Draws the stamp of a certificate. */
+/** Draws the printed stamp for a certificate. */
 export type DrawStamp = (
   settings: StampAreaSettings,
   certificate?: PkiItem,
 ) => Promise<{ readonly picture: StampPicture; readonly errorMsgs: readonly ErrorMsg[] }>;
 
 /**
- * Signs, encrypts and archives as ordered. The run lives in the store: no screen has to be there for it. It ends when the
- * worker has answered the call, which happens also when files fail, the tab is closed or the worker dies.
+ * Signs, encrypts and archives the files of `order`. The run does not depend on any component, so the user can leave its tab.
+ * Ends when the backend worker has responded or crashed.
  */
 export const runFileProcessing =
   (order: RunSnapshot, drawStamp: DrawStamp): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const fullRoute = resultRoute(order.key);
     const current = () => getState().documents.runs[fullRoute];
-    /** What the tab holds outlives it for a moment. */
+    /** Looks at the list of tabs, because the data of a closed tab is deleted a moment later. */
     const isOpen = () => selectIsOpen(getState(), fullRoute);
     const tell = (errorMsgs: unknown): void => {
       if (isOpen()) dispatch(notifyFailure(fullRoute, errorMsgs));
@@ -45,11 +45,11 @@ export const runFileProcessing =
 
     dispatch(documentsActions.beginRun({ fullRoute, order }));
     if (selectCommand(getState(), 'signAndEncrypt', order.key)) {
-      // A worker that cannot hear it has lost the order as well.
+      // Errors do not matter: a worker that has crashed has lost the command of the web service as well.
       invokeBackend('noteServed', order.key).catch(() => {});
     }
     const stamp = await drawnStamp(order, drawStamp, tell);
-    // The tab may have been closed meanwhile.
+    // The tab may have been closed while the stamp was drawn.
     if (current()?.order !== order) return;
     dispatch(documentsActions.changeRun({ fullRoute, run: { order, state: 'running', outcomes: [] } }));
 
@@ -88,13 +88,13 @@ export const runFileProcessing =
       dispatch(notifyFailure('global', [stoppedByClosing(order, done)]));
     }
     dispatch(endRun(fullRoute, result));
-    // The archive may be shown meanwhile, and lists no copies that are made in its folder.
+    // The Archive may be open, and its list lacks the copies that were just made in its folder.
     if (order.settings.resultFilesCreateCopy) void dispatch(reloadLocalDocuments({ isUnasked: true }));
     dispatch(answerWithRun(order.key));
     dispatch(checkResults(fullRoute));
   };
 
-/** Finds out what signatures among the results are worth, where the run could not tell. */
+/** Checks the signatures among the results that have no final verdict yet. */
 const checkResults =
   (fullRoute: string): AppThunk =>
   (dispatch, getState) => {
@@ -103,14 +103,14 @@ const checkResults =
       signProps?.some((signer) => isVerdictAwaited(signer) || isUnanswered(signer)),
     );
     if (unsettled.length > 0) void dispatch(checkSignatures(fullRoute, unsettled, { isPatient: true }));
-    // The run has checked what it has signed, but not what it has laid beside that, as signatures of a power of attorney.
+    // The run has checked the signatures that it made, but not other files, such as signatures of a power of attorney.
     const unchecked = results.filter(
       ({ extname, isMCHD, signProps }) => !signProps && (isMCHD || isSignatureExtension(extname)),
     );
     if (unchecked.length > 0) void dispatch(checkSignatures(fullRoute, unchecked, { isRepeated: true }));
   };
 
-/** Tabs are also closed many at once, by somebody who thinks of another one. */
+/** Says that the run was stopped, because users who close many tabs at once may not notice it. */
 const stoppedByClosing = ({ files, operations }: RunSnapshot, done: number): ErrorMsg => ({
   title: 'Обработка файлов остановлена',
   text: `Вкладка закрыта, ${operations.archiving ? 'архив не создан' : `готово файлов: ${done} из ${files.length}`}`,
@@ -118,7 +118,9 @@ const stoppedByClosing = ({ files, operations }: RunSnapshot, done: number): Err
   timestamp: timestampOf(),
 });
 
-/** The pictured stamp, or nothing when none is wanted or it cannot be drawn: then it is told, and no page is stamped. */
+/**
+ * Returns the drawn stamp; undefined if none is needed or it cannot be drawn. The error is then reported, and no page is stamped.
+ */
 async function drawnStamp(
   { operations, settings, imageArea, files }: RunSnapshot,
   drawStamp: DrawStamp,
@@ -137,7 +139,7 @@ async function drawnStamp(
   }
 }
 
-/** `result` is missing when the worker has died: whatever it has not told of counts as failed. */
+/** `result` is undefined if the backend worker has crashed. Files without a result then count as failed. */
 const endRun =
   (fullRoute: string, result?: ProcessFileResult): AppThunk =>
   (dispatch, getState) => {

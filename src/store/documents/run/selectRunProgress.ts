@@ -2,7 +2,7 @@ import { createSelector } from '@reduxjs/toolkit';
 import type { RootState } from '../../state';
 import { resultRoute } from './run';
 
-/** How far the run of a result tab has come, by the tab's key. It is done once the worker has said how it went. */
+/** Progress of the run in the result tab `key`. Reaches 100 only when the backend worker has reported the result. */
 export const selectRunProgress = createSelector(
   [
     ({ documents }: RootState, key: string) => documents.processingLine[resultRoute(key)]?.percentsOfDone,

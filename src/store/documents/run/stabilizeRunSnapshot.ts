@@ -15,19 +15,19 @@ import { createRunSnapshot } from './createRunSnapshot';
 import { type RunSnapshot, signRoute } from './run';
 import type { RunWarnings } from './warnings';
 
-/** An order, and what lies on the disk for it. */
+/** A run snapshot, and what was found on the disk for it. */
 export interface StableRunSnapshot {
   readonly order: RunSnapshot;
   readonly isFolderMissing: boolean;
-  /** Names of documents that are no longer what the list has shown. */
+  /** Names of documents that have changed since the user saw them in the list. */
   readonly changed: readonly string[];
-  /** Of runs that only encrypt: before a signature the user is asked whether he has read the documents, and then it is looked at. */
+  /** Only for runs that encrypt without signing. Others look for warnings after the user has confirmed the documents. */
   readonly warnings: RunWarnings;
 }
 
 /**
- * The order of a tab for what the user sees in it. Drives may take their time to answer, and all can be changed meanwhile: then it
- * is looked at once more.
+ * Takes a snapshot of a tab and checks its files and certificates. Starts again if the user changes the tab before slow drives
+ * have responded.
  */
 export const stabilizeRunSnapshot =
   (key: string): AppThunk<Promise<StableRunSnapshot>> =>
@@ -43,7 +43,7 @@ export const stabilizeRunSnapshot =
         encrypt && !sign
           ? dispatch(findWarnings(order, selectQuestioned(getState(), signRoute(key))))
           : { warnings: {} },
-        // Some may have been revoked since they were chosen: a contact's other ones are taken then.
+        // If a certificate of a contact was revoked, the new snapshot uses another one of the same contact.
         encrypt && sign && dispatch(checkNow(order.recipients ?? [])),
       ]);
       for (const { id, name } of found) changed.set(id, name);
@@ -54,7 +54,7 @@ export const stabilizeRunSnapshot =
     }
   };
 
-/** What is known of certificates and files by now does not count: the user has changed nothing. */
+/** Compares only what the user has chosen. New facts about files and certificates do not count. */
 const asksTheSame = (one: RunSnapshot, other: RunSnapshot): boolean => wishesOf(one) === wishesOf(other);
 
 function wishesOf({ files, operations, settings, recipients = [] }: RunSnapshot): string {
@@ -70,12 +70,12 @@ function wishesOf({ files, operations, settings, recipients = [] }: RunSnapshot)
   return JSON.stringify([files.map(({ path }) => path), operations, { ...settings, ...chosen }]);
 }
 
-/** As long as the worker waits for drives that are silent. */
+/** The same timeout that the backend worker has for drives that do not respond. */
 const PATIENCE_MS = 3000;
 
 /**
- * Reads anew what the files of an order are, and puts it onto their rows: the user agrees to what lies there now. Gives those
- * that have changed since they were listed.
+ * Reads size and times of the files again, and updates their rows, because the user confirms the files as they are now. Returns
+ * those that have changed since the user saw them.
  */
 const lookAgain =
   ({ key, files, operations }: RunSnapshot): AppThunk<Promise<RunSnapshot['files']>> =>
@@ -100,7 +100,7 @@ const lookAgain =
     const { seen } = getState().documents;
     const changed = files.filter((file) => {
       const { size = file.size, mtime = file.mtime } = found.get(file.path) ?? {};
-      // Without a check in time, only its size and time tell whether a signature has changed.
+      // If the check takes too long, only size and time tell whether a signature has changed.
       const signProps = areChecked ? (checkedAnew.get(file.id) ?? file).signProps : undefined;
       return !isSameDocument(asSeen(seen, file), { ...file, size, mtime, signProps });
     });

@@ -28,7 +28,7 @@ vi.mock('./runFileProcessing', () => ({
   runFileProcessing: (order: RunSnapshot) => () => void started.push(order),
 }));
 
-/** What checks find in signature files, by path. */
+/** Signers that a check finds, by the path of the signature file. */
 const signers = vi.hoisted((): Record<string, RowSignProps[] | Promise<never>> => ({}));
 vi.mock('../../requests/requestMain', () => ({
   requestMain: async (name: string, file: { path?: string; filepath?: string; pathToMCHD?: string } = {}) =>
@@ -45,7 +45,7 @@ vi.mock('../../requests/requestMain', () => ({
         },
 }));
 
-/** What the worker answers, by function. */
+/** Responses of the backend worker, by function name. */
 const worker = vi.hoisted((): Record<string, (params: never) => unknown> => ({}));
 vi.mock('../../requests/invokeBackend', () => ({
   invokeBackend: (name: string, params: never) => Promise.resolve(worker[name]?.(params) ?? []),
@@ -150,7 +150,7 @@ const listSigned = (...paths: readonly string[]) => {
   worker.findChangedFiles = () => paths;
 };
 
-/** What renews the rows before the user hears of the change. */
+/** Events that update the rows before the user is told about the change. */
 const RENEWALS: Readonly<Record<string, () => Promise<void>>> = {
   nothing: () => Promise.resolve(),
   'a look on his return': async () => {
@@ -215,10 +215,10 @@ it('takes over no signed file that was exchanged while it was read elsewhere, an
   };
   expect(await handOn()).toEqual(['/a', '/b']);
   expect(await asked()).toEqual([[['b']]]);
-  // The user knows by now.
+  // The user has been told about the change.
   expect(await handOn()).toEqual(['/a', '/exchanged.sig', '/b']);
 
-  // The archive reads its folder anew.
+  // The Archive is reloaded.
   worker.readFilesAnew = (paths: readonly string[]) => paths.map((path) => ({ path, mtime: new Date(2) }));
   for (const time of [1, 2]) {
     store.dispatch(documentsActions.saveLocalDocuments([{ ...plain, mtime: new Date(time) }]));
@@ -261,7 +261,7 @@ it('names a document that was exchanged after it was read in another list, and c
   await attempt({ hasReadDocuments });
   expect(hasReadDocuments).toHaveBeenCalledWith(['/read']);
 
-  // He knows by now, also when the archive shows it later.
+  // The user has been told about this change, even if the Archive shows it only now.
   store.dispatch(documentsActions.saveLocalDocuments([at('/read', 1), at('/same', 2)]));
   route = store.dispatch(openSignTab({ files: store.getState().documents.localDocuments }));
   store.dispatch(documentsActions.setProcessOperations({ index: route, data: { sign: true } }));
@@ -269,7 +269,7 @@ it('names a document that was exchanged after it was read in another list, and c
   await attempt({ hasReadDocuments });
   expect(hasReadDocuments).toHaveBeenLastCalledWith(['/same']);
 
-  // The system's file manager hands over what lies there now.
+  // The system's file manager passes a newer version of the file.
   await store.dispatch(
     openFromOutside({ uploadedProcessFiles: [at('/new', 2)] as never, uploadedReverseProcessFiles: [] }),
   );
@@ -301,7 +301,7 @@ it('names no file that has changed by the signature of its user alone', async ()
   );
   signers['/s.sig'] = files[0]!.signProps;
   const hasReadDocuments = vi.fn(() => Promise.resolve(true));
-  // Another tab that lists it looks at the disk before it draws what is known by now.
+  // Another tab refreshes its old rows from the disk.
   worker.findChangedFiles = () => ['/s.sig'];
   worker.readFilesAnew = () => [at(1)];
   const stale = listed.map((file) => ({ ...file, ctime: new Date(0) }));
@@ -408,7 +408,7 @@ it('warns of a power of attorney that has expired', async () => {
   const warnings = expect.objectContaining({ MCHD }) as object;
   expect(usesDespite).toHaveBeenCalledWith(warnings, expect.any(String));
 
-  // Whoever was asked when he chose it is asked again only about other files in its place.
+  // If the tab has already asked, the run asks again only if the files have changed.
   store.dispatch(documentsActions.setSelectedSignAndEncyptDocuments({ fullRoute: route, MCHD: true }));
   worker.getCertStatus = () => ({ data: true });
   await attempt({ usesDespite });
@@ -459,7 +459,7 @@ it('warns of a power of attorney whose principal was revoked after it was chosen
   await attempt({ usesDespite });
   const MCHD = ['Одна или несколько подписей доверенности недействительные.'];
   expect(usesDespite).toHaveBeenCalledExactlyOnceWith({ MCHD }, expect.any(String));
-  // He has agreed to it as it is.
+  // The user has accepted the power of attorney with its invalid signature.
   store.dispatch(documentsActions.setMCHDSigns({ fullRoute: route, data: [sign(false)] }));
   await attempt({ usesDespite });
   expect(usesDespite).toHaveBeenCalledTimes(1);
@@ -518,7 +518,7 @@ it.each([
 it('begins nothing when the user says no, or closes the tab meanwhile', async () => {
   await attempt({ hasReadDocuments: () => Promise.resolve(false) });
   await attempt({ usesDespite: () => Promise.resolve(false) });
-  // While certificates are looked at: nobody is asked about them any more.
+  // Cancelled while certificates are checked: no question about them follows.
   const usesDespite = vi.fn();
   await attempt({ usesDespite }, AbortSignal.abort());
   expect(usesDespite).not.toHaveBeenCalled();
@@ -544,7 +544,7 @@ describe('for chosen contacts', () => {
     store.dispatch(documentsActions.changeEncryptCertificates({ index: route, ...what }));
   const operate = (sign: boolean) =>
     store.dispatch(documentsActions.setProcessOperations({ index: route, data: { sign, encrypt: true } }));
-  /** For which certificates a run encrypts. It closes its tab, which keeps its settings. */
+  /** Returns the certificates that a run encrypts for. Opens the tab again, which keeps its settings. */
   const recipients = async () => {
     started.length = 0;
     await attempt({});
@@ -563,7 +563,7 @@ describe('for chosen contacts', () => {
     change({ contacts: [gleb] });
     change({ removeContacts: [gleb] });
     expect(await recipients()).toEqual(['shared']);
-    // Another tab that begins with the same settings does not keep the certificates of a contact who is taken out there.
+    // Another tab that begins with these settings must not keep the certificates of a contact that is removed there.
     const next = store.dispatch(openSignTab({ like: started[0] }));
     store.dispatch(documentsActions.changeEncryptCertificates({ index: next, removeContacts: [vera] }));
     expect(createRunSnapshot(store.getState(), tabKey(next)).recipients).toEqual([]);
@@ -580,14 +580,14 @@ describe('for chosen contacts', () => {
   });
 
   it('says whose certificate is not at hand, unless the same person has another', async () => {
-    // Its text went with the store of another computer.
+    // The contact has only the name of this certificate, which was in the store of another computer.
     const lost = { ...old, x509: undefined };
     const gleb = aContact(2, 'Глеб', lost, renewed);
     know(gleb);
     change({ contacts: [gleb] });
     expect(await recipients()).toEqual(['renewed']);
 
-    // A firm has those of several people, and one of them could open nothing.
+    // A company has certificates of several people, and one of them could not open the files.
     const ofOlga = { ...lost, subjectFriendlyName: 'Ольга' };
     const reason = '«Ольга»: Сертификата нет в хранилище.';
     know(aContact(2, 'Глеб', ofOlga, renewed));
@@ -609,7 +609,7 @@ describe('for chosen contacts', () => {
     for (const bad of ['stolen', 'signing', 'expired'])
       for (const sign of [true, false]) {
         operate(sign);
-        // Nobody could tell on the day when it was put on his card.
+        // The revocation status was unknown when the contact was saved.
         const unproven = {
           ...{ ...aCertificate(`${bad} ${sign}`), status: false, isUnproven: true },
           ...(bad === 'expired' && { notAfter: expired.notAfter }),
@@ -619,7 +619,7 @@ describe('for chosen contacts', () => {
       }
     know(aContact(2, 'Глеб', aCertificate('signing')));
     expect(await recipients()).toBeUndefined();
-    // Somebody looks at its chain, which tells nothing of that.
+    // Showing the chain of the certificate does not test whether it is for encryption.
     store.dispatch(certificatesActions.setUserCertsStatuses([{ hash: 'signing', status: true }]));
     expect(problemOf(gleb)).toContain('нет сертификата для шифрования');
   });

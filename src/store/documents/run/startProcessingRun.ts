@@ -17,25 +17,27 @@ import { stabilizeRunSnapshot } from './stabilizeRunSnapshot';
 import { validateSignAndEncryptRun } from './validateSignAndEncryptRun';
 import { type RunWarnings, warningQuestion } from './warnings';
 
-/** What is asked before documents are signed; each is answered with a yes or no. */
+/** Questions before a run starts. Each resolves to true if the user says yes. */
 export interface RunQuestions {
-  /** Names those that have changed since the user has seen them in the list. */
+  /** `changed` names documents that have changed since the user saw them in the list. */
   readonly hasReadDocuments: (changed: readonly string[]) => Promise<boolean>;
   readonly usesDespite: (warnings: RunWarnings, question: string) => Promise<boolean>;
 }
 
 interface Attempt {
-  /** Of the sign tab. */
+  /** Route of the signing tab. */
   readonly route: string;
   readonly ask: RunQuestions;
   readonly drawStamp: DrawStamp;
-  /** Hears what the user has to put right first. */
+  /** Called with the problem that the user has to correct first. */
   readonly refuse?: (problem: string) => void;
-  /** Gives the attempt up. */
+  /** Cancels the attempt. */
   readonly signal?: AbortSignal;
 }
 
-/** If a document and its detached signature are both listed, the user's signature joins the others: the document needs no second file. */
+/**
+ * If a document and its detached signature are both listed, adds the user's signature to the existing file, not to a second one.
+ */
 function withoutSignedDocuments({ files }: RunSnapshot): Pick<RunSnapshot, 'files' | 'signedDocuments'> {
   const signed = new Set(
     files.flatMap(({ signProps = [] }) =>
@@ -49,8 +51,8 @@ function withoutSignedDocuments({ files }: RunSnapshot): Pick<RunSnapshot, 'file
 }
 
 /**
- * Begins the run of a tab, and puts its results into the tab's place. What keeps it from beginning is told, and the tab
- * stays. The run is made of what the tab shows when the user is asked, whatever happens while he answers.
+ * Starts the run of a tab, and replaces the tab by that of the results. If the run cannot start, shows why and keeps the tab. The
+ * run uses the tab as it was when the user was asked, even if it changes before they answer.
  */
 export const startProcessingRun =
   ({ route, ask, drawStamp, refuse, signal }: Attempt): AppThunk<Promise<void>> =>
@@ -67,7 +69,7 @@ export const startProcessingRun =
       const problem = validateSignAndEncryptRun(order, {
         providerInfo,
         platform: systemInfo.platform,
-        // Without this question each document would fail as if it were missing itself.
+        // Without this check, each document would fail as if it were missing itself.
         isFolderMissing: settled.isFolderMissing,
         areFilesToCome: isIncomplete || areFilesToCome(route),
       });

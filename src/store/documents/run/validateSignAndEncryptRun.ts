@@ -5,20 +5,20 @@ import type { TimestampSettings } from '../../../types/processing';
 import type { UserState } from '../../user/userState';
 import type { RunSnapshot } from './run';
 
-/** What a run finds around it. */
+/** What a run depends on besides its snapshot. */
 export interface RunPlace {
   readonly providerInfo: UserState['aboutInfo']['providerInfo'];
   readonly platform: string;
   /** The folder for the results is not there. */
   readonly isFolderMissing: boolean;
-  /** Some that the user has added are still being read: the run would leave them out. */
+  /** Some added files are still being read, and the run would leave them out. */
   readonly areFilesToCome: boolean;
 }
 
-/** A condition that keeps a run from beginning, and what the user reads then. */
+/** A condition that keeps a run from starting, and the message that the user gets. */
 type Check = readonly [isWrong: unknown, title: string];
 
-/** Many proxies ask for no login; but half of one is a slip. */
+/** Login and password are optional, but one without the other is a mistake. */
 const withProxy = (settings: TimestampSettings = {}): readonly Check[] => [
   [settings.useProxy && !settings.proxyAdress, 'Укажите адрес прокси сервера'],
   [settings.useProxy && !settings.proxyPort, 'Укажите порт прокси сервера'],
@@ -36,7 +36,7 @@ const NO_SIGNER = 'Выберите сертификат подписи';
 const NO_RECIPIENT = 'Для шифрования выберите хотя бы один сертификат получателя';
 const NO_FOLDER = 'Укажите папку для сохранения результата';
 
-/** What has to be filled in, by what the user reads then. */
+/** The form row to focus for each validation error. */
 export const EMPTY_ROWS: Readonly<Record<string, string>> = {
   [NO_SIGNER]: 'Подписать',
   [NO_RECIPIENT]: 'Зашифровать',
@@ -45,7 +45,7 @@ export const EMPTY_ROWS: Readonly<Record<string, string>> = {
 
 const PLAIN = 'CAdES-BES';
 
-/** Any other one would begin in the folder that the program was started in. */
+/** Matches absolute paths. Relative ones would depend on the folder in which the program was started. */
 const FULL_PATH = /^([a-z]:)?[\\/]/i;
 
 function ofStampedSignature(
@@ -118,7 +118,7 @@ function ofEncryption({ recipients = [], missing = [], unreachable = [] }: RunSn
   ];
 }
 
-/** The first thing that the user has to put right before the run can begin, or nothing. */
+/** Returns the first problem that the user has to correct before the run can start. */
 export function validateSignAndEncryptRun(order: RunSnapshot, place: RunPlace): string | undefined {
   const { files, operations, settings } = order;
   const { sign, encrypt, archiving } = operations;
@@ -136,9 +136,9 @@ export function validateSignAndEncryptRun(order: RunSnapshot, place: RunPlace): 
     ...(encrypt ? ofEncryption(order) : []),
     [
       !settings.pathToSaveFile &&
-        // The archive stands beside its files, and these lie in several folders.
+        // The archive is saved beside its files, but these are in several folders.
         ((archiving && files.some(({ dirname }) => dirname !== files[0]?.dirname)) ||
-          // The results would go with the files of another tab.
+          // Results beside temporary files would be deleted with them.
           (!settings.resultFilesCreateCopy && files.some(({ fromTmpDir }) => fromTmpDir))),
       NO_FOLDER,
     ],

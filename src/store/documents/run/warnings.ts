@@ -1,12 +1,12 @@
 import type { ProcessOperations } from '../../../types/batches';
 import type { RunSnapshot } from './run';
 
-/** What is doubtful about a run that could begin: the user decides. */
+/** Problems that do not prevent a run. The user decides whether to continue. */
 export interface RunWarnings {
   readonly MCHD?: readonly string[];
   readonly encryptCertificates?: readonly string[];
   readonly signCertificate?: readonly string[];
-  /** What becomes of the user's own files. */
+  /** Warnings that the source files will be lost. */
   readonly sources?: readonly string[];
 }
 
@@ -19,7 +19,7 @@ const operationNames = ({ sign, archiving, encrypt }: ProcessOperations): readon
   ...(encrypt ? ['шифровании'] : []),
 ];
 
-/** "Использовать сертификат и доверенность при шифровании файлов и удалить исходные файлы?" */
+/** For example "Использовать сертификат и доверенность при шифровании файлов и удалить исходные файлы?" */
 export function warningQuestion({ operations, recipients = [] }: RunSnapshot, warnings: RunWarnings): string {
   const certificates =
     (warnings.encryptCertificates ? recipients.length : 0) + (warnings.signCertificate ? 1 : 0);

@@ -5,9 +5,9 @@ import type { AreaDimensions, PdfMarkedArea, PlacementOnPage, Size } from '../..
 const PIXELS_A_POINT = 96 / 72;
 const BOTTOM_LEFT: PlacementOnPage = { horizontal: 'left', vertical: 'bottom' };
 
-/** In millimetres, as the user counts. */
+/** In millimetres. */
 export type AreaSize = Partial<Size>;
-/** In millimetres from the edges that the area is anchored to. In the middle of the page they count from the right and the top. */
+/** Millimetres from the edges that the area is anchored to. For centred areas, from the right and top edges. */
 export interface AreaDistances {
   readonly horizontal?: number;
   readonly vertical?: number;
@@ -48,16 +48,13 @@ export const LARGEST_AREA: Required<AreaSize> = {
   height: roundToFixed(inMm(PAGE.height) - 2, 2),
 };
 
-/** What the page leaves free beside an area. */
+/** Returns the free space beside an area, in points. */
 const roomFor = ({ width, height }: Size): Size => ({
   width: PAGE.width - width,
   height: PAGE.height - height,
 });
 
-/**
- * The lower edge stays where the area is anchored to it, the upper one otherwise; the left one always. What is centred stays in the
- * middle.
- */
+/** Keeps the left edge in place, and the lower or upper edge that the area is anchored to. A centred area stays centred. */
 export function resizeArea(area: PdfMarkedArea, size: AreaSize): PdfMarkedArea {
   const old = dimensionsOf(area);
   const width = size.width === undefined ? old.width : mmToDocValue(size.width);
@@ -89,7 +86,7 @@ export function distancesOf(area: PdfMarkedArea): Required<AreaDistances> {
   };
 }
 
-/** Distances that are not given stay as they are, and count from the new edges then. */
+/** Moves an area. A distance that is not given keeps its value, but is measured from the new edge if `placement` changes. */
 export function placeArea(
   area: PdfMarkedArea,
   distances: AreaDistances,

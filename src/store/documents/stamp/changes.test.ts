@@ -37,7 +37,7 @@ it('gives a new tab the default stamp on all pages, or that of its profile', () 
   const { dimensionsDocument, ...unsized } = stampOf().pdfMarkedArea!;
   store.dispatch(initPdfStampAreas({ fullRoute: OTHER, imageArea: { pdfMarkedArea: unsized } }));
   expect(stampOf(OTHER).pdfMarkedArea).toMatchObject({ dimensionsDocument });
-  // The same profile's tab again, after the stamp was taken out of the profile.
+  // The tab opens again, after the stamp was removed from its profile.
   store.dispatch(initPdfStampAreas({ fullRoute: OTHER }));
   expect(stampOf(OTHER)).toEqual(stampOf());
 });

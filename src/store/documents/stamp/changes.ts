@@ -10,7 +10,7 @@ import type {
 import type { DocumentsState } from '../documentsState';
 import { defaultMockup, defaultRequisites, defaultStampArea } from './defaultStamp';
 
-/** Changes to the stamp of a tab and to its panel. The pages that get it are kept beside it, as an area of their own. */
+/** Reducers for the printed stamp of a tab and its settings panel. The pages to stamp are stored as an "arbitrary" area. */
 
 interface ViewerChange {
   readonly fullRoute: string;
@@ -37,16 +37,16 @@ export function changeOpenSettingsPanel(
 export interface MarkedAreaChange extends Omit<StampAreaSettings, 'pdfMarkedArea'> {
   readonly fullRoute: string;
   readonly area: PdfMarkedArea;
-  /** A new area, in the place of the old one with all its settings. */
+  /** Replaces the old area and all its settings. */
   readonly addArea?: boolean;
 }
 
-/** Hundredths are kept. */
+/** Rounds to hundredths. */
 const rounded = (dimensions?: Partial<AreaDimensions>): Partial<AreaDimensions> | undefined =>
   dimensions &&
   Object.fromEntries(Object.entries(dimensions).map(([name, value]) => [name, roundToFixed(value, 2)]));
 
-/** Size, place and emptiness come from the given area alone; everything else keeps its value unless it is given. */
+/** Dimensions and `isEmpty` are always taken from `area`, even if undefined. Other fields keep their values unless given. */
 export function setPdfMarkedArea(
   state: DocumentsState,
   { fullRoute, area, addArea, ...given }: MarkedAreaChange,
@@ -81,7 +81,7 @@ type PictureChange = Pick<PdfMarkedArea, 'pdfToImg' | 'scaleImage' | 'stampImage
   readonly areaType: 'certification';
 };
 
-/** What a new drawing of the stamp gives. The area may have been changed since it was begun. */
+/** Stores a new picture of the stamp. Other fields stay, because the user may have changed the area while it was drawn. */
 export function changePdfToImg(
   state: DocumentsState,
   { fullRoute, areaType, ...picture }: PictureChange,
@@ -115,13 +115,13 @@ export function setPdfCertRequisiteByIndex(
   };
 }
 
-/** Earlier versions could store a stamp without its size, and nobody would see that on a page. */
+/** Earlier versions could store a stamp without its size, which would be invisible on the page. */
 const withSize = (area: PdfMarkedArea): PdfMarkedArea =>
   area.dimensionsDocument?.width && area.dimensionsDocument.height
     ? area
     : { ...area, dimensionsDocument: defaultStampArea.dimensionsDocument };
 
-/** A tab begins with the stamp of its profile, or the default one, and nothing of an earlier tab. */
+/** Gives a new tab the stamp of its profile, or the default one. */
 export function initPdfStampAreas(
   state: DocumentsState,
   { fullRoute, imageArea = {} }: { fullRoute: string; imageArea?: StampAreaSettings },

@@ -13,7 +13,7 @@ const ofUser = (editedValueCharLimit: number) => ({
   editedValueCharLimit,
 });
 
-/** The lines that every new stamp begins with. */
+/** Text lines of a new printed stamp. */
 export const DEFAULT_STAMP_REQUISITES: readonly StampRequisite[] = [
   { title: 'Сертификат', dataKey: 'serial', ...ofCertificate },
   { title: 'Владелец', dataKey: 'subjectFriendlyName', ...ofCertificate },

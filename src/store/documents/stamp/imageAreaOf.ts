@@ -1,10 +1,7 @@
 import type { StampAreaSettings } from '../../../types/pdfStamp';
 import type { DocumentsState } from '../documentsState';
 
-/**
- * The stamp of a tab with the pages that get it, as runs and profiles take it; nothing when the tab has none. Its
- * pictures stay behind: whoever signs has them drawn for that signature.
- */
+/** Returns the printed stamp of a tab and its pages, if there is one. Leaves out pictures, because each run draws its own. */
 export function imageAreaOf(
   { pdfArbitraryArea, pdfCertificationArea }: DocumentsState,
   fullRoute: string,

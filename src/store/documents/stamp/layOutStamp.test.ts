@@ -22,7 +22,7 @@ it('gives a stamp the size that its lines, logo and border need', () => {
   ];
   expect(sizeOf(three)).toEqual([178.8, 111.9]);
   expect(sizeOf(three, BARE, { requisitesSettings: { position: 'leftAndRight' } })).toEqual([357.6, 111.9]);
-  // The longest word makes the width: the title counts with it. It begins a line of its own.
+  // The longest word, together with its title, determines the width.
   expect(sizeOf([['Сертификат', '0'.repeat(34)]])[0]).toBeCloseTo(46 * 7.2 + 6);
   // A line has room for 24 letters; these 28 are narrow enough.
   expect(sizeOf([['Город', 'а.б. в.г. д.е. ж.з. и.'], ...three])).toEqual([178.8, 134.7]);

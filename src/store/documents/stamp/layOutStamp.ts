@@ -3,7 +3,7 @@ import { STAMP_PADDING, STAMP_TEXT } from './stampText';
 
 type Line = readonly [title: string, value: string];
 
-/** Points of a pixel of the stamp's template. */
+/** The template of the stamp is measured in pixels, 96 per inch; PDF files in points, 72 per inch. */
 const POINTS_A_PIXEL = 3 / 4;
 const LETTER_WIDTH = 7.2;
 const LINE_HEIGHT = 22.8;
@@ -13,10 +13,10 @@ const HEAD_HEIGHT = 48 * POINTS_A_PIXEL;
 const LOGO_WIDTH = 64 * POINTS_A_PIXEL;
 const BORDER = 4;
 
-/** Each column at a side takes a quarter of the whole width. */
+/** Factors by which side columns widen the stamp. Each column takes a quarter of the total width. */
 const WIDENED = { default: 1, left: 1.5, right: 1.5, leftAndRight: 2 };
 
-/** Letters by their count, narrow ones as a third: a guess that gives each stamp its own size without drawing it. */
+/** Estimates the size of a stamp from the number of letters in its lines, without drawing it. */
 function measure(lines: readonly Line[], { hasLogo, hasBorder }: StampParts): Size {
   const words = lines.flatMap(([title, value]) => `${title},${value}`.split(' '));
   const letters = words.reduce(
@@ -46,7 +46,7 @@ function countLines(text: string, lettersInLine: number): number {
   return lines;
 }
 
-/** The factor by which a stamp just fits into its area; thousandths are kept. */
+/** Returns the scale at which a stamp fits into its area, rounded to thousandths. */
 function fitInto({ width = 0, height = 0 }: Partial<Size>, stamp: Size): number {
   const byWidth = (width || 1) / stamp.width;
   const byHeight = (height || 1) / stamp.height;
@@ -58,16 +58,18 @@ function fitInto({ width = 0, height = 0 }: Partial<Size>, stamp: Size): number 
 }
 
 const DRAWN_LINE_HEIGHT = STAMP_TEXT.fontSize * STAMP_TEXT.lineHeight;
-/** The widest half of the title. */
+/** Width of the longer line of the title, in points. */
 const TITLE_WIDTH = 168;
-/** Longer ones break anywhere. */
+/** In letters. Longer words may break anywhere. */
 const LONGEST_WHOLE_WORD = 29;
-/** Lines are broken for the look of them all: one more than need be must still have its place. */
+/** Share of the width that stays free. The PDF renderer balances lines, and may need one more than `breakLines` counts. */
 const SPARE_PART = 0.04;
-/** Whatever the area: longer pages are no pictures any more. */
+/** Limit in points. Larger pages cannot be turned into pictures. */
 const LONGEST_SIDE = 1600;
 
-/** The size with the proportions of its area in which the lines just have room: as large as they can be read there. */
+/**
+ * Returns the smallest size with the proportions of the area and room for all lines, which makes the text as large as possible.
+ */
 function fill(
   area: Size,
   lines: readonly Line[],
@@ -112,11 +114,11 @@ function breakLines(words: readonly number[], room: number): number {
 export interface StampParts {
   readonly hasLogo: boolean;
   readonly hasBorder: boolean;
-  /** Of a text as the stamp writes it; by the count of its letters when left out. */
+  /** Measures a text in the font of the stamp. By default, the width is estimated from the number of letters. */
   readonly widthOf?: (text: string) => number;
 }
 
-/** The size in which a stamp with these lines is drawn, and how it fits into its area. */
+/** Returns the size at which a stamp with these lines is drawn, and the scale at which it fits into its area. */
 export function layOutStamp(
   { pdfMarkedArea, mockupSettings, requisitesSettings }: StampAreaSettings,
   lines: readonly Line[],

@@ -3,7 +3,9 @@ import { PAGE, placeStamp } from '../../../shared/files/placeStamp';
 import type { AreaDimensions, StampAreaSettings } from '../../../types/pdfStamp';
 import { dimensionsOf, distancesOf, placeArea, resizeArea } from './areaGeometry';
 
-/** The drawn stamp as documents get it: an area that follows its stamp has the stamp's size by then, and its distances. */
+/**
+ * Prepares a drawn stamp for printing. With "fitMockup", its area gets the stamp's size and keeps its distances from the edges.
+ */
 export function printedStamp(stamp: StampAreaSettings): StampAreaSettings {
   const { pdfMarkedArea: area = {}, mockupSettings } = stamp;
   if (mockupSettings?.position !== 'fitMockup' || !area.stampSize) return stamp;
@@ -15,7 +17,7 @@ export function printedStamp(stamp: StampAreaSettings): StampAreaSettings {
   };
 }
 
-/** Where a signed A4 page has the stamp, in points; its area, until it has been drawn. */
+/** Returns the position of the stamp on an A4 page, in points. Until the stamp is drawn, this is its area. */
 export function placeOnPage(stamp: StampAreaSettings): AreaDimensions {
   const { pdfMarkedArea: area = {} } = printedStamp(stamp);
   const { stampSize } = area;
@@ -26,7 +28,7 @@ export function placeOnPage(stamp: StampAreaSettings): AreaDimensions {
     width: pixels(stampSize.width),
     height: pixels(stampSize.height),
   });
-  // What would stand out of a page is moved onto it.
+  // Keeps the stamp within the page.
   const inside = (start: number, room: number): number => Math.min(Math.max(start, 0), room);
   return {
     ...size,

@@ -4,20 +4,18 @@ import { withoutDraftProxy } from '../../withoutDraftProxy';
 import type { DocumentList, DocumentsState } from '../documentsState';
 import { noteListed, noteSeen } from '../seen';
 
-/** Changes to the archive, to the choice in it, and to the panel that adds documents to a tab. */
+/** Reducers for the Archive, its ticks, and the panel that adds documents to a tab. */
 
 const byPath = (files: DocumentList): ReadonlyMap<string, DocumentFileEntry> =>
   new Map(files.map((file) => [file.path, file]));
 
-/**
- * A list that was read anew, with what checks have found out about its files: that holds as long as neither the file nor the
- * document that it signs has changed.
- */
+/** Copies earlier check results into a newly read list, unless the file or the document that it signs has changed. */
 function withFindings(files: DocumentList, earlier: DocumentList): DocumentList {
   const [now, before] = [byPath(files), byPath(earlier)];
   const hasChanged = (path: string): boolean => {
     const [current, old] = [now.get(path), before.get(path)];
-    // The attachment of another letter may have got the path; of attachments little more than the size is known.
+    // Compare ids as well, because a path may now belong to another letter's attachment, of which little more than the size is
+    // known.
     return current?.id !== old?.id || (current && old ? factsDiffer(old, current) : false);
   };
   return files.map((listed) => {
@@ -31,7 +29,7 @@ function withFindings(files: DocumentList, earlier: DocumentList): DocumentList 
   });
 }
 
-/** Files that have gone lose their ticks. */
+/** Replaces the list, and unticks deleted files. */
 export function saveLocalDocuments(state: DocumentsState, files: DocumentList): void {
   const earlier = withoutDraftProxy(state.localDocuments);
   const [now, before] = [byPath(files), byPath(earlier)];
@@ -45,12 +43,12 @@ export function saveLocalDocuments(state: DocumentsState, files: DocumentList): 
 export function saveAttachedDocuments(state: DocumentsState, files: DocumentList): void {
   const earlier = withoutDraftProxy(state.attachedDocuments);
   const before = byPath(earlier);
-  // No other list holds these paths, and the attachment of another letter may have got one.
+  // Another letter's attachment can reuse a path, so its old record is replaced. No other list has these paths.
   noteSeen(state, { files: files.filter(({ id, path }) => before.get(path)?.id !== id) });
   state.attachedDocuments = withFindings(files, earlier);
 }
 
-/** A list takes the place of the ticks, one id joins them. */
+/** A list of ids replaces all ticks. A single id is added to them. */
 export function addToListOfSelectedLocalDocuments(
   state: DocumentsState,
   id: string | readonly string[],
@@ -71,7 +69,7 @@ export function removeLocalDocuments(state: DocumentsState, ids: readonly string
   state.idsOfSelectedLocalDocuments = state.idsOfSelectedLocalDocuments.filter((id) => !gone.has(id));
 }
 
-/** The kind of panel stays when none is named. */
+/** Without `type`, the panel keeps its type. */
 export function changeSettingsDocumentsPanel(
   state: DocumentsState,
   { showPanel, type }: DocumentsState['settingsDocumentsPanel'],

@@ -8,13 +8,13 @@ import { noteListed } from '../seen';
 import { changeNodes, type ReverseNode } from '../verify/reverseNode';
 import { closeReportDetails } from './report';
 
-/** Changes to the file list of a tab: its rows, its ticks, its current row, and what checks found out. */
+/** Reducers for the file list of a tab: its rows, its ticks, its selected row, and the results of checks. */
 
 interface OfRoute {
   readonly fullRoute: string;
 }
 
-/** A path that is in the list already is passed over. */
+/** Adds files to the tab, except those whose path is already listed. */
 export function saveUploadedForProcessFiles(
   state: DocumentsState,
   { fullRoute, data }: OfRoute & { readonly data: DocumentList },
@@ -30,7 +30,7 @@ export function deleteAllUploadedFiles(state: DocumentsState, fullRoute: string)
   state.uploadedForProcessFiles[fullRoute] = [];
 }
 
-/** Removes the file of the path, or of each path, else what is ticked, else the current row. */
+/** Removes the files with the given paths. Without `path`, removes the ticked rows, or else the selected one. */
 export function deleteUploadedForProcessFiles(
   state: DocumentsState,
   { fullRoute, path }: OfRoute & { readonly path?: string | readonly string[] },
@@ -38,7 +38,6 @@ export function deleteUploadedForProcessFiles(
   const files = state.uploadedForProcessFiles[fullRoute];
   if (!files) return;
   if (path) {
-    // No two files of a tab have one path.
     const paths = new Set(typeof path === 'string' ? [path] : path);
     state.uploadedForProcessFiles[fullRoute] = files.filter((file) => !paths.has(file.path));
     return;
@@ -52,7 +51,7 @@ export function deleteUploadedForProcessFiles(
   state.idsOfCheckedDocuments[fullRoute] = [];
 }
 
-/** A list takes the place of the ticks, one id joins them. */
+/** A list of ids replaces all ticks. A single id is added to them. */
 export function addToListOfCheckedDocuments(
   state: DocumentsState,
   { fullRoute, fileId }: OfRoute & { readonly fileId: string | readonly string[] },
@@ -70,7 +69,7 @@ export function removeFromListOfCheckedDocuments(
   state.idsOfCheckedDocuments[fullRoute] = fileId === 'all' ? [] : ticked.filter((id) => id !== fileId);
 }
 
-/** What was open of the report on another file would tell wrong things about this one. */
+/** Also closes open details of the signature report, because they belong to another file. */
 export function changeSelectedDocumentId(
   state: DocumentsState,
   { fullRoute, documentId }: OfRoute & { readonly documentId: string },
@@ -80,7 +79,7 @@ export function changeSelectedDocumentId(
 }
 
 export interface FileFinding<T> extends OfRoute {
-  /** The first word of the route. */
+  /** First part of the route: "processFileTab" of "/processFileTab/:3". */
   readonly routeName: string;
   readonly fileId: string;
   readonly data: T;
@@ -94,7 +93,7 @@ const withFindings = (files: DocumentList, findings: Findings): DocumentList =>
     return found ? { ...file, ...found } : file;
   });
 
-/** Puts what was found out onto the files' rows in the list that their screen shows. */
+/** Stores results of checks in the rows of the list that the tab shows. */
 function saveFindings(
   state: DocumentsState,
   { routeName, fullRoute }: Pick<FileFinding<unknown>, 'routeName' | 'fullRoute'>,
@@ -116,15 +115,15 @@ function saveFindings(
   if (routeName === 'processResult') saveOfFailed(state, fullRoute, findings);
 }
 
-/** Documents that have failed are listed as they were ordered. */
+/** Failed documents are listed from the run's own copy (`order`), so their check results are stored there. */
 function saveOfFailed(state: DocumentsState, fullRoute: string, findings: Findings): void {
   const run = withoutDraftProxy(state.runs[fullRoute]);
-  // Until it begins, a run is known by its order.
+  // While a run is being prepared, `runFileProcessing` recognises it by the `order` object, so that must not be replaced.
   if (!run || run.state === 'preparing' || !run.order.files.some(({ id }) => findings.has(id))) return;
   state.runs[fullRoute] = { ...run, order: { ...run.order, files: withFindings(run.order.files, findings) } };
 }
 
-/** Size and times of a tab's files; what checks have found out about them stays. */
+/** Updates size and times of a tab's files. Their check results stay. */
 export function updateFileFacts(
   state: DocumentsState,
   { fullRoute, now }: OfRoute & { readonly now: readonly (FileFacts & Pick<DocumentFileEntry, 'atime'>)[] },
@@ -133,7 +132,7 @@ export function updateFileFacts(
   const facts = new Map(
     now.map(({ path, size, mtime, atime, ctime }) => [path, { size, mtime, atime, ctime }]),
   );
-  // A web service knows its files by other ids.
+  // Rows are found by id, which is not always the path.
   for (const { id, path } of withoutDraftProxy(state.uploadedForProcessFiles[fullRoute]) ?? []) {
     const found = facts.get(path);
     if (found) facts.set(id, found);
@@ -142,13 +141,12 @@ export function updateFileFacts(
   saveFindings(state, { routeName, fullRoute }, 'localDocuments', facts);
 }
 
-/** What checks of many files have found out. */
 export interface FileChecks extends Pick<FileFinding<unknown>, 'routeName' | 'fullRoute'> {
   readonly checks: readonly (Pick<FileFinding<readonly RowSignProps[]>, 'fileId' | 'data'> &
     Pick<DocumentFileEntry, 'chosenDocument' | 'wasEncrypted'>)[];
 }
 
-/** What a check puts onto its file's row. A choice that was made before stays. */
+/** Returns the fields of a row that a check changes. A document that the user chose earlier stays. */
 export const findingsOf = ({
   data: signProps,
   chosenDocument,
@@ -179,7 +177,7 @@ export function updateFileInfo(
   updateFilesInfo(state, { routeName, fullRoute, checks: [check] });
 }
 
-/** `null` for a file that was read and is no power of attorney. */
+/** `data` is `null` if the file is no power of attorney. */
 export function updateMCHDInfo(state: DocumentsState, found: FileFinding<PowerOfAttorney | null>): void {
   saveFindings(state, found, 'localDocuments', new Map([[found.fileId, { xmlProps: found.data }]]));
 }

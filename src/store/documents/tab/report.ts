@@ -3,7 +3,7 @@ import type { PkiItem } from '../../../types/pkiItem';
 import type { OCSPProps } from '../../../types/signatures';
 import type { DocumentsState } from '../documentsState';
 
-/** How deep the report on a file's signatures is open: each level has an entry while it is shown. */
+/** Reducers for the signature report of a file. Each detail that is open, one inside another, has an entry of its own. */
 
 interface Opened<T> {
   readonly fullRoute: string;
@@ -28,7 +28,7 @@ export const deleteOpenCertificate = (state: DocumentsState, fullRoute: string):
   delete state.openCertificate[fullRoute];
 };
 
-/** The certificate of the chain that is shown, by its id. */
+/** Shows a certificate of the chain. `info` is its id. */
 export const addData = (state: DocumentsState, { fullRoute, info }: Opened<string>): void => {
   state.tabs[fullRoute] = info;
 };
@@ -43,7 +43,7 @@ export const deleteOcsp = (state: DocumentsState, fullRoute: string): void => {
   delete state.ocsp[fullRoute];
 };
 
-/** The kind of the time stamp that is shown, a `StampType` number. */
+/** Shows the time stamps of one kind. `stampId` is a `StampType` number. */
 export const addTimeStamp = (
   state: DocumentsState,
   { fullRoute, stampId }: { fullRoute: string; stampId: number },
@@ -54,7 +54,7 @@ export const deleteTimeStamp = (state: DocumentsState, fullRoute: string): void 
   delete state.timeStamp[fullRoute];
 };
 
-/** Back to the report itself. */
+/** Closes all details, so that the report itself is shown. */
 export function closeReportDetails(state: DocumentsState, fullRoute: string): void {
   for (const opened of [
     state.certInformation,

@@ -5,14 +5,14 @@ import type { AppThunk } from '../../state';
 import { documentsActions } from '../documentsSlice';
 import type { DocumentsState } from '../documentsState';
 
-/** What has been opened out of the report on a file's signatures. */
+/** The detail of the signature report that is shown instead of the report. */
 export type ReportDetail =
   | { readonly kind: 'signature'; readonly signature: RowSignProps }
   | { readonly kind: 'stamps'; readonly stamps: readonly TSPProps[] }
   | { readonly kind: 'responder'; readonly response: Partial<OCSPProps> }
   | { readonly kind: 'certificate'; readonly certificate: PkiItem; readonly chain: readonly PkiItem[] };
 
-/** The entries of one tab in the maps of the state. */
+/** What is open in the report of one tab, as stored in the state. */
 export interface OpenedEntries {
   readonly signature?: RowSignProps;
   readonly certificateId?: string;
@@ -27,14 +27,14 @@ export const openedEntries = (state: DocumentsState, route: string): OpenedEntri
   stampKind: state.timeStamp[route],
 });
 
-/** The signature as the last check has found it: an older record could still call valid what no longer is. */
+/** Finds the opened signature in the results of the last check, because the verdict in `opened` may be out of date. */
 const current = (signers: readonly RowSignProps[], opened: RowSignProps): RowSignProps | undefined =>
   signers.find(
     ({ signerIndex, serialNumber }) =>
       signerIndex === opened.signerIndex && serialNumber === opened.serialNumber,
   );
 
-/** Nothing while the report itself is shown, or when a new check no longer has what was opened. */
+/** Returns undefined if the report itself is shown, or if a new check no longer has the opened detail. */
 export function findDetail(
   signers: readonly RowSignProps[],
   { signature: opened, certificateId, response, stampKind }: OpenedEntries,
@@ -59,8 +59,8 @@ export function findDetail(
 }
 
 /**
- * One step back: what was opened out of a signature of the list leads to that signature, and this one to the list. The
- * report on a single signature is one step away from everywhere.
+ * Goes back one level: from a detail to its signature, and from there to the list of signatures. If the file has only one
+ * signature, returns straight to the report.
  */
 export const stepBack =
   (route: string): AppThunk =>

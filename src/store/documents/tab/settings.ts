@@ -7,13 +7,13 @@ import type { PkiItem } from '../../../types/pkiItem';
 import { withoutDraftProxy } from '../../withoutDraftProxy';
 import type { ChosenByHand, DocumentList, DocumentsState } from '../documentsState';
 
-/** Changes to the settings of a tab that signs, encrypts or archives. `index` is the tab's full route. */
+/** Reducers for the settings of a tab that signs, encrypts or archives. `index` is the tab's full route. */
 
 function change(state: DocumentsState, index: string, changes: Partial<ProcessSettings>): void {
   state.processProps[index] = { ...state.processProps[index], ...changes };
 }
 
-/** Takes the place of all settings of a tab. */
+/** Replaces all settings of a tab. */
 export function saveProcessSettings(
   state: DocumentsState,
   { fullRoute, settings }: { fullRoute: string; settings: ProcessSettings },
@@ -26,7 +26,7 @@ export type SettingsChange = { readonly index: string } & Omit<
   'signCertificate' | 'encryptCertificates' | 'contacts'
 >;
 
-/** Whether an empty value, or false, leaves the old one in its place. */
+/** Whether an empty or false value leaves the setting unchanged. */
 const IS_KEPT_WHEN_EMPTY: Readonly<Record<Exclude<keyof SettingsChange, 'index' | 'pin'>, boolean>> = {
   signProfile: false,
   signatureStandard: true,
@@ -52,7 +52,7 @@ export function changeProcessSettings(state: DocumentsState, { index, pin, ...gi
   );
   change(state, index, {
     ...Object.fromEntries(taken.map((name) => [name, given[name]])),
-    // An empty record forgets all refused PINs, any other joins them.
+    // An empty record deletes all rejected PINs. Otherwise the new ones are added.
     ...(pin && { pin: objectIsEmpty(pin) ? {} : { ...state.processProps[index]?.pin, ...pin } }),
   });
 }
@@ -67,7 +67,7 @@ export function changeSignCertificate(
 
 export interface RecipientsChange {
   readonly index: string;
-  /** Contacts, too. */
+  /** Removes contacts, too. */
   readonly removeAll?: boolean;
   readonly certs?: readonly PkiItem[];
   readonly contacts?: readonly LocalContact[];
@@ -76,8 +76,8 @@ export interface RecipientsChange {
 }
 
 /**
- * Certificates and contacts are chosen each by themselves. A contact's own certificates are looked up when files are
- * encrypted: one that he shares with somebody else stays when he goes, and one that he has replaced gets nothing.
+ * Contacts are stored without their certificates, which are looked up when files are encrypted. So a replaced certificate is not
+ * used, and removing a contact does not remove a certificate that another recipient shares.
  */
 export function changeEncryptCertificates(
   state: DocumentsState,
@@ -103,7 +103,7 @@ export const changeResultFilesCreateCopy = toggle('resultFilesCreateCopy');
 export const changeSourceFileDeleting = toggle('deleteSourceFiles');
 export const changeSeparateArchivesForSignResults = toggle('separateArchivesForSignResults');
 
-/** What is not given keeps its value. */
+/** Operations that `data` lacks stay unchanged. */
 export function setProcessOperations(
   state: DocumentsState,
   { index, data }: { index: string; data: ProcessOperations },
@@ -113,7 +113,7 @@ export function setProcessOperations(
 
 interface OfTab<T> {
   readonly fullRoute: string;
-  /** Without it the value is removed. */
+  /** If undefined, the value is removed. */
   readonly data?: T;
 }
 

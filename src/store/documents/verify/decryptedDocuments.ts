@@ -2,7 +2,7 @@ import { isFileEncrypted } from '../../../shared/files/extensions';
 import { extensionOf, withoutExtension } from '../../../shared/files/pathExtension';
 import { allNodes, type Nodes } from './reverseNode';
 
-/** The second signature of "договор.pdf" is "договор(1).pdf.sig". */
+/** Removes the number of a duplicate: "договор(1).pdf.sig" is the second signature of "договор.pdf". */
 const withoutNumbers = (path: string): string => path.replace(/ ?\(\d+\)(?=\.[^/\\]*$|$)/g, '');
 
 const isEncrypted = (path: string): boolean => isFileEncrypted(extensionOf(path));
@@ -15,8 +15,9 @@ interface Expected {
 }
 
 /**
- * Each encrypted file is decrypted into a folder of its own, so a signature does not find its document there by name. Files are matched as
- * if they were beside their encrypted files instead: "договор.pdf" from "договор.pdf.enc" is the document of "договор.pdf.sig".
+ * Each encrypted file is decrypted into a folder of its own, so a signature does not find its document there by name. Files are
+ * matched as if they were beside their encrypted files: "договор.pdf" from "договор.pdf.enc" is the document of
+ * "договор.pdf.sig".
  */
 export function decryptedDocuments(nodes: Nodes): (signature: string) => Expected {
   const placeOf = new Map<string, string>();
@@ -33,7 +34,7 @@ export function decryptedDocuments(nodes: Nodes): (signature: string) => Expecte
     const places = [document, withoutNumbers(document)];
     const own = decrypted.get(document);
     if (own !== undefined) return { places, documents: [own] };
-    // The document of an encrypted signature may not be encrypted itself.
+    // An encrypted signature may belong to a document that is not encrypted.
     const candidates = [place && document, decrypted.get(withoutNumbers(document))];
     return { places, documents: candidates.filter((path) => path !== undefined) };
   };
@@ -42,6 +43,6 @@ export function decryptedDocuments(nodes: Nodes): (signature: string) => Expecte
 export const placesOf = (encrypted: readonly string[]): ReadonlySet<string> =>
   new Set(encrypted.filter(isEncrypted).map(withoutExtension));
 
-/** The places of files that are being decrypted: a signature whose document may be one of them is checked later. */
+/** Expected paths of the documents that are being decrypted. A signature whose document may be one of them is checked later. */
 export const placesUnderWay = (nodes: Nodes): ReadonlySet<string> =>
   placesOf(allNodes(nodes).flatMap(({ id, blockProcess }) => (blockProcess ? id : [])));

@@ -28,25 +28,25 @@ import { canExpandReverseNode } from './nodeStatus';
 import { allNodes, type ReverseNode } from './reverseNode';
 import type { StepEnd, StepMarks } from './tree';
 
-/** The mark of the step that takes such a file apart. */
+/** Returns the field that stores the progress of extracting such a file. */
 function stepOf({ extname }: DocumentFileEntry): keyof StepMarks {
   if (isFileEncrypted(extname)) return 'encryptStatus';
   return isFileArchived(extname) ? 'unzipStatus' : 'removeSign';
 }
 
-/** What is encrypted or packed; nothing but its size and times tells whether it has changed. */
+/** Whether the file is encrypted or an archive. Only size and times tell whether such a file has changed. */
 const isClosed = ({ extname }: DocumentFileEntry): boolean => !isAnySignExtension(extname);
 
 const selectFiles = ({ documents }: RootState, fullRoute: string, ids: ReadonlySet<string>): DocumentList =>
   (documents.uploadedForProcessFiles[fullRoute] ?? []).filter(({ id }) => ids.has(id));
 
-/** Nothing is taken out twice. */
+/** Whether the file has contents that are neither extracted nor being extracted. */
 const isReady = (node: ReverseNode): boolean =>
   canExpandReverseNode(node) && !node.blockProcess && node.children.length === 0;
 
 /**
- * Takes files of a tab one step apart: out of their signature, their encryption or their archive. What comes out joins the
- * list of the tab and stands below its source.
+ * Extracts signed, encrypted and archived files, one level deep. Adds the results to the tab's list and, below their source, to
+ * its tree.
  */
 export const extractContents =
   (fullRoute: string, files: DocumentList): AppThunk<Promise<void>> =>
@@ -64,14 +64,14 @@ export const extractContents =
       dispatch(runSteps(fullRoute, archives, true)),
       dispatch(runSteps(fullRoute, others, false)),
     ]);
-    // What has come out may have been put into a signed file after its check, or be gone from it by now.
+    // A file may have been changed after its last check, so its verdict, size and times may not fit the extracted contents.
     await Promise.all([
       dispatch(checkChangedOutside(fullRoute, wanted, { isJustOpened: true })),
       dispatch(readFactsAnew(fullRoute, wanted.filter(isClosed))),
     ]);
   };
 
-/** Checks signatures whose document may be in files that were just decrypted, or that could not be. */
+/** Checks signatures whose document may be in one of the `encrypted` files, now that these are decrypted or have failed. */
 const checkSignaturesOf =
   (fullRoute: string, encrypted: readonly string[], checked: DocumentList): AppThunk =>
   (dispatch, getState) => {
@@ -146,20 +146,20 @@ const runSteps =
       (errorMsgs: readonly ErrorMsg[]) => errorMsgs,
     );
     heard.forEach((stopHearing) => stopHearing());
-    // No answer has come for these: the worker has died.
+    // These files got no response, because the backend worker has crashed.
     for (const file of waiting)
       ended.add({ end: end(file, [], reason.length > 0 ? reason : [{}]), errorMsgs: [] });
     ended.handOver();
     tell(reason);
   };
 
-/** Puts files into a tab that verifies. Their signatures are checked, and what is encrypted or packed is opened. */
+/** Adds files to a verifying tab. Checks their signatures, and opens encrypted files and archives. */
 export const addFileToReverseTab =
   (fullRoute: string, files: DocumentList, { staysClosed = false } = {}): AppThunk =>
   (dispatch, getState) => {
-    // The tab was closed while a slow drive was being read: what is decrypted for it now would stay on the disk.
+    // If the tab was closed while a slow drive was read, files decrypted for it would stay on the disk.
     if (!selectIsOpen(getState(), fullRoute)) return;
-    // A file that is in the list already may hold something else by now.
+    // A file that is already listed may have changed.
     const added = new Map(files.map((file) => [file.path, file]));
     const replaced = (getState().documents.uploadedForProcessFiles[fullRoute] ?? []).filter((file) =>
       factsDiffer(file, added.get(file.path) ?? file, ['size', 'ctime']),
@@ -177,7 +177,7 @@ export const addFileToReverseTab =
     }
     dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute, data: files }));
     dispatch(documentsActions.changeReverseDocs({ fullRoute, files }));
-    // Comes first: a signature waits while its document is being decrypted.
+    // Must come first, so that `checkSignatures` skips signatures whose document is being decrypted.
     if (!staysClosed) void dispatch(extractContents(fullRoute, files.filter(isClosed)));
     void dispatch(checkSignatures(fullRoute, files));
   };

@@ -8,13 +8,13 @@ import {
 import { decidingSigner, signatureVerdict } from '../signatureVerdict';
 import type { ReverseNode } from './reverseNode';
 
-/** With its dot; nothing for a name without one. */
+/** Includes the dot; undefined for a name without one. */
 const extensionOf = ({ name }: ReverseNode): string | undefined => /\.[^.]*$/.exec(name)?.[0];
 
-/** Whatever lies deeper is taken apart on a tab of its own. */
+/** Files on this level can be extracted only in a new tab. */
 const DEEPEST_LEVEL = 3;
 
-/** Whether something can be taken out of the file: a document, what is encrypted, or the files of an archive. */
+/** Whether something can be extracted from the file: a signed document, a decrypted file, or the files of an archive. */
 export function canExpandReverseNode(node: ReverseNode): boolean {
   if (node.level >= DEEPEST_LEVEL) return false;
   const extension = extensionOf(node);
@@ -34,14 +34,14 @@ export function canExpandReverseNode(node: ReverseNode): boolean {
 export interface NodeStatus {
   readonly status: 'good' | 'bad' | 'warning' | 'done' | 'working';
   readonly text: string;
-  /** Why a signature does not hold, or a step has failed. */
+  /** Why a signature is not valid, or why a step has failed. */
   readonly reason?: string;
 }
 
 const working = (text: string): NodeStatus => ({ status: 'working', text });
 const FAILED: NodeStatus = { status: 'bad', text: 'Ошибка' };
 
-/** What the tree says about a file; nothing about one that there is nothing to say of. */
+/** Status that the tree shows beside a file; undefined if there is nothing to show. */
 export function reverseNodeStatus(node: ReverseNode): NodeStatus | undefined {
   if (node.removeSign === false) return working('Снятие подписи');
   const extension = extensionOf(node);

@@ -1,25 +1,25 @@
 import type { RowSignProps } from '../../../types/documents';
 
-/** A file on a tab that verifies and decrypts, with what was taken out of it. */
+/** A file in the tree of a verifying tab. `children` are the files extracted from it. */
 export interface ReverseNode {
   readonly id: string;
   readonly name: string;
-  /** True once something was or is being taken out. */
+  /** Whether `children` are shown. Set when extraction starts. */
   readonly state: { readonly expanded: boolean };
   readonly children: readonly ReverseNode[];
   readonly signProps: readonly RowSignProps[];
   readonly level: number;
-  /** The id of the node at the head of the branch. */
+  /** Id of the top-level file of the branch. */
   readonly firstLevelId: string;
-  /** Each of these is false while the step runs and true when it has ended. */
+  /** False while the step runs, true when it has ended. The same holds for the next two fields. */
   readonly encryptStatus?: boolean;
   readonly unzipStatus?: boolean;
   readonly removeSign?: boolean;
   /** The last step has failed. */
   readonly error?: boolean;
-  /** Why, in one sentence for the user. */
+  /** Why the last step has failed, in one sentence for the user. */
   readonly reason?: string;
-  /** Opening the node begins no step. */
+  /** A step is running, so no other one can start. */
   readonly blockProcess?: boolean;
 }
 
@@ -28,7 +28,7 @@ export type Nodes = readonly ReverseNode[];
 export const allNodes = (nodes: Nodes): ReverseNode[] =>
   nodes.flatMap((node) => [node, ...allNodes(node.children)]);
 
-/** Changes many nodes in one walk; what does not lie on the way to one of them stays the same object. */
+/** Changes many nodes in one pass. Branches without changes stay the same objects. */
 export function changeNodes(
   nodes: Nodes,
   changes: ReadonlyMap<string, (node: ReverseNode) => ReverseNode>,
@@ -44,7 +44,7 @@ export function changeNodes(
   return isSame ? nodes : changed;
 }
 
-/** A match on a level wins over any deeper one; nothing that does not lie on the way to it is copied. */
+/** Changes one node; if several have this id, the one on the highest level. Branches without changes stay the same objects. */
 export function changeNode(nodes: Nodes, id: string, change: (node: ReverseNode) => ReverseNode): Nodes {
   const place = nodes.findIndex((node) => node.id === id);
   if (place !== -1) return nodes.map((node, index) => (index === place ? change(node) : node));

@@ -14,7 +14,7 @@ export interface VerifyRow extends ResultRow {
 const NO_FILES: DocumentList = [];
 const NO_NODES: Nodes = [];
 
-/** Rows that have not changed stay the same objects: the table does not draw them anew. */
+/** Reuses the objects of unchanged rows, so that the table does not render them again. */
 const made = new WeakMap<ReverseNode, { readonly file: DocumentFileEntry; readonly row: VerifyRow }>();
 
 function rowOf(node: ReverseNode, file: DocumentFileEntry): VerifyRow {
@@ -25,7 +25,7 @@ function rowOf(node: ReverseNode, file: DocumentFileEntry): VerifyRow {
   return row;
 }
 
-/** The tree as the table shows it: each file followed by what came out of it, unless that is folded away. */
+/** Visible rows of the tree: each file, followed by what was extracted from it, unless that is collapsed. */
 export const selectRowsInView = createSelector(
   [
     ({ documents }: RootState, route: string) => documents.reverseNodes[route] ?? NO_NODES,
@@ -43,7 +43,7 @@ export const selectRowsInView = createSelector(
   },
 );
 
-/** The files of these rows. What is folded away is out of reach. */
+/** Files of the visible rows. Collapsed rows are left out, so that no action affects them. */
 export const selectFilesInView = createSelector(
   [selectRowsInView, ({ documents }: RootState, route: string) => documents.uploadedForProcessFiles[route]],
   (rows, files = NO_FILES): ShownDocuments => {
@@ -56,6 +56,6 @@ export const selectFilesInView = createSelector(
 const holds = (node: ReverseNode, id: string): boolean =>
   node.id === id || node.children.some((child) => holds(child, id));
 
-/** The row that a file was folded away into. */
+/** Returns the id of the visible row that contains the file, which may be collapsed. */
 export const rowHolding = (rows: readonly VerifyRow[], id: string): string | undefined =>
   rows.findLast(({ node }) => holds(node, id))?.id;

@@ -9,7 +9,7 @@ const headsOf = (nodes: Nodes): [id: string, head: string][] =>
     ...headsOf(children),
   ]);
 
-/** What was taken out of a file goes together with that file alone. */
+/** Extracted files can be removed only together with the top-level file that they came from. */
 export const selectCanBeRemoved = createSelector(
   [
     ({ documents }: RootState, route: string) => documents.reverseNodes[route],

@@ -3,7 +3,7 @@ import type { RootState } from '../../state';
 import { verifyRoute } from '../run/run';
 import { reverseNodeStatus } from './nodeStatus';
 
-/** What the checks of a tab have led to, by the tab's key: "Подпись действительна", of several files how many of each. */
+/** Summary of the checks in the tab `key`, such as "Подпись действительна". For several files, counts each result. */
 export const selectOutcome = createSelector(
   [({ documents }: RootState, key: string) => documents.reverseNodes[verifyRoute(key)]],
   (nodes = []): string | undefined => {

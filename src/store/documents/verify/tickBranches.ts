@@ -2,7 +2,7 @@ import type { AppThunk } from '../../state';
 import { documentsActions } from '../documentsSlice';
 import type { Nodes } from './reverseNode';
 
-/** Whoever ticks a file, or takes its tick away, means all that is shown below it, too. */
+/** Ticking or unticking a file does the same to all visible rows below it. */
 export const tickBranches =
   (fullRoute: string, ticked: readonly string[]): AppThunk =>
   (dispatch, getState) => {

@@ -4,7 +4,7 @@ import type { VerifyRow } from './rowsInView';
 import { changeNode } from './reverseNode';
 import { extractContents } from './extractContents';
 
-/** Shows or hides what came out of a file; the first time, it is taken out. */
+/** Expands or collapses a file. The first time, extracts its contents. */
 export const toggleNode =
   (fullRoute: string, file: VerifyRow, expanded: boolean): AppThunk =>
   (dispatch, getState) => {

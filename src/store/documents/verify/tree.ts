@@ -17,14 +17,13 @@ const nodeOf = ({ id, name }: DocumentFileEntry, parent?: ReverseNode): ReverseN
 export interface TreeChange {
   readonly fullRoute: string;
   readonly file?: DocumentFileEntry;
-  /** Many at once. */
   readonly files?: readonly DocumentFileEntry[];
   readonly parent?: Pick<DocumentFileEntry, 'id'>;
-  /** Takes the place of the whole tree. */
+  /** Replaces the whole tree. */
   readonly reverseNodes?: Nodes;
 }
 
-/** Adds files below their parent; without one that is in the tree, each file once at the head of a branch. */
+/** Adds files below `parent`. If the tree has no such node, adds them at the top level, unless they are already there. */
 export function changeReverseDocs(state: DocumentsState, change: TreeChange): void {
   const { fullRoute, file, parent, reverseNodes } = change;
   const nodes = withoutDraftProxy(state.reverseNodes[fullRoute]) ?? [];
@@ -64,7 +63,9 @@ export interface StepMarks {
   readonly reason?: string;
 }
 
-/** Opens nodes. Marks that are not given stay, but for a failure: the next step forgets it. */
+/**
+ * Expands nodes and updates the state of their steps. Fields that are not given stay unchanged, except `error`, which is reset.
+ */
 export function changeReverseFileInfo(
   state: DocumentsState,
   { fileId, fullRoute, error = false, ...marks }: StepMarks & { fileId: Ids; fullRoute: string },
@@ -73,19 +74,19 @@ export function changeReverseFileInfo(
   changeIn(state, fullRoute, fileId, (node) => ({ ...node, ...given, error, state: { expanded: true } }));
 }
 
-/** What became of one step: what came out of the file, and whether anything went wrong. */
+/** Result of one extraction step. `files` are the extracted files. */
 export interface StepEnd extends StepMarks {
   readonly fileId: string;
   readonly files: readonly DocumentFileEntry[];
 }
 
-/** Puts what came out of files into the list of the tab, and below them in its tree. */
+/** Adds extracted files to the list of the tab, and to its tree below their sources. */
 export function endReverseSteps(
   state: DocumentsState,
   { fullRoute, ends }: { fullRoute: string; ends: readonly StepEnd[] },
 ): void {
   const nodes = withoutDraftProxy(state.reverseNodes[fullRoute]);
-  // The tab has been closed meanwhile.
+  // The tab is already closed.
   if (!nodes) return;
   saveUploadedForProcessFiles(state, { fullRoute, data: ends.flatMap(({ files }) => files) });
   const changes = ends.map(({ fileId, files, ...marks }) => {
@@ -100,7 +101,7 @@ export function endReverseSteps(
   state.reverseNodes[fullRoute] = changeNodes(nodes, new Map(changes));
 }
 
-/** A blocked node begins no step. */
+/** No step can start on a blocked node. */
 export function blockReverseFile(
   state: DocumentsState,
   { nodeId, fullRoute, block }: { nodeId: Ids; fullRoute: string; block: boolean },
@@ -110,7 +111,7 @@ export function blockReverseFile(
 
 const idsIn = (nodes: Nodes): string[] => nodes.flatMap(({ id, children }) => [id, ...idsIn(children)]);
 
-/** Only whole branches can go, and with them all files that came out of their heads. */
+/** Removes top-level files, together with everything that was extracted from them. */
 export function removeBranchInTree(
   state: DocumentsState,
   { fullRoute, branchId }: { fullRoute: string; branchId: Ids },
@@ -123,10 +124,7 @@ export function removeBranchInTree(
   removeFiles(state, fullRoute, gone);
 }
 
-/**
- * What came out of files that were changed since is not in them any more, and what could not be opened may be whole by now: the next
- * click takes it out anew.
- */
+/** Removes what was extracted from changed files, and resets failed steps, so that the next click extracts the files again. */
 export function removeContents(
   state: DocumentsState,
   { fullRoute, fileId }: { fullRoute: string; fileId: readonly string[] },

@@ -103,7 +103,7 @@ it('says why a signature does not hold in the words of the signer whose it is', 
   });
 });
 
-/** The worker's calls; each is answered by `end`. */
+/** Records the calls to the backend worker. `end` resolves a call, `die` rejects it. */
 function aWorker() {
   const calls: { batch: ReverseBatch; end: () => void; die: () => void }[] = [];
   ask.mockImplementation(
@@ -122,7 +122,7 @@ function aWorker() {
 it('puts what comes out of a file below it, once, and says which files a killed worker has not opened', async () => {
   const { calls, tell } = aWorker();
   const work = store.dispatch(extractContents(R, [zip, other]));
-  // A second click while it is at work.
+  // A second click while the extraction is running.
   await store.dispatch(extractContents(R, [zip, other]));
   expect(calls.map(({ batch }) => [batch.unzipNeeded, batch.files.length])).toEqual([
     [true, 1],
@@ -184,7 +184,7 @@ it('checks a signature against the document that was encrypted without it, for a
     if (call > 0) void store.dispatch(extractContents(R, [document]));
     tell(call, [aFile(originalFile)]);
     calls[call]!.end();
-    // Whoever sends the signature sends the secret document, too.
+    // The signature is marked as secret, because its document is sent with it.
     await vi.waitFor(() =>
       expect(row()).toMatchObject({ wasEncrypted: true, signProps: [{ originalFile }] }),
     );
@@ -192,14 +192,14 @@ it('checks a signature against the document that was encrypted without it, for a
     store.dispatch(removeContents(R, [document.id]));
     await vi.waitFor(() => expect(row()!.signProps![0]!.originalFile).toBeUndefined());
   }
-  // Another document has the name that was signed: the signature must not be shown as valid for the first one.
+  // Now a document with the signed name appears: the signature must not be shown as valid for the first one.
   store.dispatch(addFileToReverseTab(R, [aFile('/а(1).pdf.enc')]));
   tell(2, [aFile('/tmp/3/а(1).pdf')]);
   calls[2]!.end();
   await vi.waitFor(() => expect(row()!.signProps![0]!.originalFile).toBe('/tmp/3/а(1).pdf'));
   const lastQuestion = () => ask.mock.calls.findLast(([name]) => name === 'getSignProps')![1];
   expect(lastQuestion()).toMatchObject({ decrypted: ['/tmp/3/а(1).pdf'] });
-  // The document lies open beside the encrypted signature. Only when it does not, another may be meant.
+  // An unencrypted document beside the encrypted signature is tried first, then one with a similar name.
   store.dispatch(addFileToReverseTab(R, [aFile('/а(2).pdf.sig.enc')]));
   tell(3, [aFile('/tmp/4/а(2).pdf.sig')]);
   calls[3]!.end();
@@ -244,7 +244,7 @@ it('leaves nothing behind when its tab is closed meanwhile', async () => {
   tell(0, [zip, aFile('/tmp/1.sig')]);
   calls[0]!.die();
   await work;
-  // A network folder has been read at last.
+  // A slow network folder has been read after the tab was closed.
   store.dispatch(addFileToReverseTab(R, [other]));
   expect(calls).toHaveLength(1);
   expect([documents().uploadedForProcessFiles, documents().reverseNodes]).toEqual([{}, {}]);
@@ -261,7 +261,7 @@ it('keeps the verdict of the last check, and any verdict when the choice of a do
   const verdicts = () => documents().uploadedForProcessFiles[R]!.at(-1)!.signProps;
 
   const checks = [check(), check()];
-  // The panel that shows the file asks for nothing more.
+  // The details panel must not start another check.
   store.dispatch(checkWhenNeeded(R, file, true));
   answers[1]!({ data: [{ isValid: false }] });
   answers[0]!({ data: [{ isValid: true }] });
@@ -406,7 +406,7 @@ it('leaves the verdict on a file that cannot be reached when certificates change
   for (const isThere of [false, true]) {
     ask.mockImplementation((name, params) => {
       const { files = [] } = params as { readonly files?: readonly FileFacts[] };
-      // Whatever is there is larger than that.
+      // Any existing file is larger than -1.
       if (name === 'findChangedFiles')
         return Promise.resolve(isThere ? files.flatMap(({ path, size }) => (size === -1 ? path : [])) : []);
       return Promise.resolve(
@@ -473,7 +473,7 @@ it('judges first what the user sees when certificates change, and calls nothing 
   await vi.advanceTimersByTimeAsync(500);
   expect([asked[0], asked.length]).toEqual(['/3.sig', 8]);
   expect(verdicts()).toEqual(['valid', 'valid', 'valid', 'valid']);
-  // He scrolls on.
+  // The user scrolls.
   noteOnScreen(R, ['/4.sig', '/2.sig']);
   answers.shift()!();
   await vi.advanceTimersByTimeAsync(600);
@@ -517,7 +517,7 @@ it('hands on no document that was exchanged after its check, although a later ch
   );
   const taking = store.dispatch(revalidateFiles(R, [file], 'не отправлен'));
   await vi.waitFor(() => expect(answers).toHaveLength(1));
-  // The list looks at its files by itself when the user comes back to the window.
+  // The list checks its files when the window gets the focus.
   const routine = store.dispatch(checkChangedOutside(R, [file], { isRoutine: true }));
   await vi.waitFor(() => expect(answers).toHaveLength(2));
   for (const answer of answers) answer({ data: [{ isValid: false }] });
@@ -538,7 +538,7 @@ it('hands on a signed file with further signers, and none that was exchanged for
   });
   const file = { ...aFile('/n.sig'), size: 5, signProps: [signer('1', 'aa', 5)] };
   const unnamed = { ...file, signProps: [signer('1', undefined, 5)] };
-  // Nobody could be asked whether his certificate is revoked; the other one's is not at hand.
+  // Signers that cannot be verified: the revocation status of the first is unknown, the certificate of the second is missing.
   const unproven = (...signers: readonly ReturnType<typeof signer>[]) =>
     signers.map((one) => ({ ...one, isValid: false }));
   const doubted = { ...file, signProps: unproven(signer('1', 'aa', 5), signer('2', undefined, 5)) };
@@ -556,11 +556,11 @@ it('hands on a signed file with further signers, and none that was exchanged for
     [unnamed, [signer('1', undefined, 6)], false],
     [doubted, unproven(signer('1', 'aa', 6), signer('2', 'aa', 6)), true],
     [doubted, unproven(signer('1', 'bb', 6)), false],
-    // Only a backup has touched the file, and there is no connection any more.
+    // A backup program has touched the file, and revocation services are unreachable.
     [file, [offline(signer('1', 'aa', 5))], true],
     [file, [offline(signer('1', 'bb', 6))], false],
     [{ ...file, signProps: [signer('1', 'bb', 6)] }, [offline(signer('1', 'bb', 6))], false, file],
-    // The row has renewed itself since the user has read the document.
+    // The row was updated after the user had read the document.
     [renewed, renewed.signProps, false, doubted],
   ] as const) {
     store.dispatch(documentsActions.noteSeen({ files: [seen] }));
@@ -627,7 +627,7 @@ it('opens an encrypted file anew that was replaced and added once more', async (
   expect(documents().reverseNodes[R]).toMatchObject([{ children: [{ id: '/old' }] }]);
   store.dispatch(addFileToReverseTab(R, [{ ...file, size: 6, ctime: '2027-01-01T11:00:00.000Z' }]));
   expect(documents().reverseNodes[R]).toMatchObject([{ children: [], encryptStatus: false }]);
-  // The user has read the old one.
+  // `seen` still describes the old version, which the user has read.
   expect(documents().uploadedForProcessFiles[R]!.at(-1)).toMatchObject({ size: 6 });
   expect(documents().seen[file.path]).toMatchObject({ size: 5 });
   expect(ask).toHaveBeenCalledWith('reverseProcessFile', expect.anything());
@@ -677,7 +677,7 @@ it('leads back from what was opened out of the report, and shows no older verdic
   });
   expect(way).toEqual(['certificate', 'responder', 'signature', undefined]);
 
-  // The report on a single signature is one step away.
+  // With a single signature, one step back leads to the report.
   store.dispatch(addOcsp({ fullRoute: R, info: signers[1]!.ocsp! }));
   store.dispatch(addData({ fullRoute: R, info: 'root' }));
   store.dispatch(stepBack(R));

@@ -7,7 +7,7 @@ import { fetchInbox } from '../folders/synchronise';
 import { loadMailAccounts } from './loadMailAccounts';
 import { setUpFolders } from './setUpFolders';
 
-/** Stores a new account, closes the tab of its wizard and fetches the first letters. When it fails, the tab stays. */
+/** Stores a new account, closes the tab of its wizard and fetches the first letters. On failure, the tab stays open. */
 export const addAccount =
   (route: string, connectionParams: MailAccountRecord): AppThunk<Promise<void>> =>
   async (dispatch) => {
@@ -19,7 +19,7 @@ export const addAccount =
       void dispatch(fetchInbox(id));
     } catch (error) {
       dispatch(notifyFailure(route, error));
-      // The account may have been stored all the same, by a worker that has ended before its answer.
+      // Show the new account if the worker stored it before it crashed.
       await dispatch(loadMailAccounts());
     }
   };

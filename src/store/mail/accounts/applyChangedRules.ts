@@ -6,13 +6,13 @@ import { MAIL_ROUTE } from '../messagesState';
 import { whenSaved } from './changeAccount';
 import { readMailAccounts } from './loadMailAccounts';
 
-/** All but its switch and the mark of its failure. */
+/** The rule without `enable` and `error`, for comparison. */
 const contentOf = ({ id, name, isAtLeastOne, conditions, action }: MailProcessingRule): string =>
   JSON.stringify([id, name, isAtLeastOne, conditions, action]);
 
 /**
- * The rules that are new or different and that the user wants to have applied to stored letters, too. One that is only switched
- * on again is for new letters: he may have forgotten what he wanted when he saved it.
+ * Returns new and changed rules with `applyToExisting`. A rule that was only switched on again is left out, unless the user has
+ * also saved its form (`saved` holds the ids).
  */
 function rulesToApply(
   before: readonly MailProcessingRule[],
@@ -24,8 +24,8 @@ function rulesToApply(
 }
 
 /**
- * The user has left the rules, which were `before` when he came, and of which he has `saved` some: what he has changed is applied
- * to stored letters.
+ * Called when the user leaves the page of rules: applies the changed ones to stored letters. `before` are the rules as they
+ * were when the page was opened, `saved` the ids of those saved there.
  */
 export const applyChangedRules = (
   accountId: number,

@@ -3,10 +3,10 @@ import type { AppThunk } from '../../state';
 import { readMailAccounts } from './loadMailAccounts';
 import { mailAccountsActions } from './mailAccountsSlice';
 
-/** The last change of each account that is being stored. They go one after another, so that the newest wins. */
+/** The last pending save of each account. Saves run one after another, so that the newest change wins. */
 const saving = new Map<number, Promise<unknown>>();
 
-/** Resolves when all changes of the account so far have been stored, or refused. */
+/** Resolves when all pending changes of the account are stored or have failed. */
 export const whenSaved = async (id: number): Promise<void> => void (await saving.get(id));
 
 export const whenAllSaved = (): Promise<unknown> => Promise.all(saving.values());
@@ -14,8 +14,8 @@ export const whenAllSaved = (): Promise<unknown> => Promise.all(saving.values())
 export const isBeingSaved = (id: number): boolean => saving.has(id);
 
 /**
- * Shows a change of an account at once and lets `store` keep it, after all changes before it. Once nothing more is waiting the
- * window shows what is stored: the account as it was, if the change was refused. `store` tells of failures and never rejects.
+ * Shows a change of an account at once and queues `store`, which saves it, reports failures itself and never rejects. After the
+ * last queued save the window shows the stored account, so a failed change disappears.
  */
 export const changeAccount =
   <T>(
@@ -32,7 +32,7 @@ export const changeAccount =
     return result;
   };
 
-/** Other accounts stay as they are shown: their own changes may be on their way. */
+/** Replaces only this account, because the others may show changes that are not stored yet. */
 const replaceAccount =
   (id: number, change: (account: MailAccountRecord) => MailAccountRecord): AppThunk =>
   (dispatch, getState) => {
@@ -41,7 +41,7 @@ const replaceAccount =
     dispatch(mailAccountsActions.saveMailAccount(changed));
   };
 
-/** Unless somebody has begun to save the next change, which this would hide for a moment. */
+/** Shows the stored account, unless a newer change is being saved: that one would disappear for a moment. */
 const showStored =
   (id: number, turn: Promise<unknown>): AppThunk<Promise<void>> =>
   async (dispatch) => {

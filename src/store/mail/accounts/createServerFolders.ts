@@ -8,14 +8,14 @@ import type { AppThunk } from '../../state';
 import { notifyFailure } from '../../user/notifyFailure';
 import { withFailureNotice } from '../../user/withFailureNotice';
 
-/** Why the server has not made the folders with these names. */
+/** The error message for folders that the mail server has not created. */
 export function refusedFolders(names: readonly string[]): string {
   const what = names.length > 1 ? 'папки' : 'папку';
   const list = names.map(translateFolderNameToRu).join('», «');
   return `Не удалось создать ${what} «${list}» на почтовом сервере. \nПопробуйте создать ${what} локально.`;
 }
 
-/** Has a server make the special folders of a new account. Gives nothing when it cannot even be asked. */
+/** Creates the special folders of a new account on its server. Returns undefined if the request itself fails. */
 export const createServerFolders = (
   route: string,
   connection: MailConnectionForm,

@@ -2,13 +2,13 @@ import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { AppThunk } from '../../state';
 import { userActions } from '../../user/userSlice';
 
-/** The places of pages in the settings of an account. */
+/** Indexes of the pages in the settings of an account. */
 export const AccountPage = { connection: 1, signatures: 3, rules: 4 } as const;
 
 interface SettingsPlace {
   readonly label?: string;
   readonly parentRoute?: string;
-  /** The page that is shown; the first one, or that which was shown last, when left out. */
+  /** The page to show, from `AccountPage`. Default: the page shown last, or else the first one. */
   readonly index?: number;
 }
 

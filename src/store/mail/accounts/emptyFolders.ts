@@ -3,8 +3,8 @@ import type { AppThunk } from '../../state';
 import { notifyFailure } from '../../user/notifyFailure';
 
 /**
- * Takes all letters out of folders of an account that exist on this device alone, before these go: they stay among the
- * saved letters, or are deleted for ever. Gives the names of folders that still have some.
+ * Empties local folders of an account before they are deleted. Their letters are kept on this device (`areKept`) or deleted for
+ * ever. Returns the names of folders that could not be emptied.
  */
 export const emptyFolders =
   (

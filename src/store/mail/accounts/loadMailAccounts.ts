@@ -9,10 +9,10 @@ import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
 import { mailAccountsActions } from './mailAccountsSlice';
 
-/** Holds the account of the mail screen. */
+/** Name of the user parameter that stores the id of the chosen account. */
 const PARAM = 'mail';
 
-/** Remembers the choice for the next start, too. */
+/** Shows the letters of another account on the mail screen, also after a restart. */
 export const chooseMailAccount =
   (id: number): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
@@ -25,7 +25,7 @@ export const chooseMailAccount =
     await dispatch(withFailureNotice(MAIL_ROUTE, () => saveUserParam(PARAM, id ? String(id) : 'undefined')));
   };
 
-/** The mail of all accounts, or what is kept on this device while there is none. */
+/** Selects the list of all mail or, if there is no account, of the letters saved on this device. */
 const showEverything = (): AppThunk => (dispatch, getState) => {
   const hasAccounts = getState().mailAccounts.mailAccounts.length > 0;
   const subtype = hasAccounts ? FolderSubtype.allMail : FolderSubtype.localMail;
@@ -35,7 +35,7 @@ const showEverything = (): AppThunk => (dispatch, getState) => {
 export const readMailAccounts = async (): Promise<MailAccountRecord[]> =>
   fillAccountFromProfile(await invokeBackend('getMailConnectionProfiles'));
 
-/** Reads all accounts. When the chosen one is not among them, the first takes its place. */
+/** Reads all accounts. If the chosen one no longer exists, chooses the first. */
 export const loadMailAccounts = (): AppThunk<Promise<void>> =>
   withFailureNotice(MAIL_ROUTE, async (dispatch, getState) => {
     const accounts = await readMailAccounts();

@@ -15,7 +15,7 @@ declare module '../../state' {
 
 export interface MailAccountsState {
   mailAccounts: readonly MailAccountRecord[];
-  /** The account of the mail screen; 0 when there is none. */
+  /** Id of the account on the mail screen; 0 if there is none. */
   choosedMailAccountId: number;
 }
 
@@ -28,7 +28,7 @@ type State = MailAccountsState;
 
 const set = setterOf<State>();
 
-/** Sets how often in a row the accounts could not be reached. */
+/** Updates how often in a row each of the given accounts could not be reached. */
 const countErrors = (next: (count: number) => number) =>
   by((state: State, changes: readonly Pick<ProfileChanges, 'accountId'>[]) => {
     const concerned = new Set(changes.map(({ accountId }) => accountId));
@@ -40,7 +40,7 @@ const countErrors = (next: (count: number) => number) =>
     });
   });
 
-/** The account signs with it no more; the store hears of that from whoever has removed it. */
+/** Takes the removed certificate out of the account, in the window only. `forgetAccountCertificates` updates the database. */
 const without =
   (removed: PkiItem) =>
   (account: MailAccountRecord): MailAccountRecord => {
@@ -81,7 +81,10 @@ export const selectAccount = ({ mailAccounts }: AccountsPart, id: number): MailA
 export const selectChosenAccount = (state: AccountsPart): MailAccountRecord | undefined =>
   selectAccount(state, state.mailAccounts.choosedMailAccountId);
 
-/** Reports belong to no conversation: beside these they stand in a list of their own as well. */
+/**
+ * Whether reports (delivery and read receipts) are also shown in a list of their own. Grouped letters need that, as reports
+ * belong to no conversation.
+ */
 export function selectAreReportsApart(state: AccountsPart): boolean {
   const { hideReports, lettersGrouping } = selectChosenAccount(state)?.mailAccountCommonParams ?? {};
   return Boolean(hideReports || lettersGrouping);

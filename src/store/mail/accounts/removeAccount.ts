@@ -6,7 +6,7 @@ import { userActions } from '../../user/userSlice';
 import { chooseMailAccount, loadMailAccounts } from './loadMailAccounts';
 import { mailAccountsActions } from './mailAccountsSlice';
 
-/** Whether an account has letters that are kept on this device alone. They may have when nobody can tell. */
+/** Whether an account has letters that exist on this device alone. True if the check fails. */
 export const hasSavedLetters =
   (route: string, accountId: number): AppThunk<Promise<boolean>> =>
   async (dispatch) => {
@@ -19,8 +19,8 @@ export const hasSavedLetters =
   };
 
 /**
- * Removes an account from this device with its letters; on request, those that are kept here alone stay. The first of the
- * other accounts is shown then.
+ * Removes an account and its letters from this device, then shows the first remaining account. With `preserveLocal`, letters
+ * that exist here alone are kept.
  */
 export const removeAccount =
   (

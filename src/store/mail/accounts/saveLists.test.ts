@@ -18,7 +18,7 @@ vi.mock('../../requests/userParams', () => ({ loadUserParam: vi.fn(), saveUserPa
 
 const ROUTE = '/editMailAccount/:1';
 const REFUSAL = { title: 'Нет места' };
-/** The rows of the worker. */
+/** The accounts as the worker has stored them. */
 let rows: MailAccountProfile[];
 let store: AppStore;
 
@@ -36,7 +36,7 @@ function change(id: number, changes: Partial<MailAccountRecord>): void {
 }
 
 async function answer(name: string, request: Record<string, unknown>) {
-  // Others have their turn before each answer.
+  // Lets other requests run before each answer.
   await new Promise((resolve) => setImmediate(resolve));
   const id = request?.accountId as number;
   if (name === 'getMailConnectionProfiles') return rows;

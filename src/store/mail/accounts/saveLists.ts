@@ -14,13 +14,13 @@ type Change<Item> = (list: readonly Item[]) => readonly Item[];
 interface ListPlace<Item> {
   readonly read: (account: MailAccountRecord) => readonly Item[];
   readonly put: (account: MailAccountRecord, list: readonly Item[]) => MailAccountRecord;
-  /** Gives or throws why the list cannot be stored. */
+  /** Stores the list. Returns or throws the reason if that fails. */
   readonly write: (accountId: number, list: readonly Item[]) => Promise<ErrorMsg | undefined>;
 }
 
 /**
- * Each change is made twice: to what the window shows, and in its turn to what is stored. So none undoes another, whatever
- * the window showed when it was made.
+ * Applies `change` to the shown list at once, and to the stored list when its turn comes. So it never overwrites other changes
+ * that the window did not show yet.
  */
 const saveList =
   <Item>({ read, put, write }: ListPlace<Item>) =>
@@ -44,7 +44,7 @@ const saveList =
       ),
     );
 
-/** Changes the rules for incoming letters; what is refused is told in the tab of `route`. */
+/** Changes the rules for incoming letters. Failures are reported in the tab of `route`. */
 export const saveRules = saveList<MailProcessingRule>({
   read: ({ mailProcessingRules = [] }) => mailProcessingRules,
   put: (account, mailProcessingRules) => ({ ...account, mailProcessingRules }),
@@ -54,14 +54,14 @@ export const saveRules = saveList<MailProcessingRule>({
   },
 });
 
-/** Changes the mailings of files; what is refused is told in the tab of `route`. */
+/** Changes the automatic mailings of files. Failures are reported in the tab of `route`. */
 export const saveMailings = saveList<MailingSettings>({
   read: ({ mailAccountMailings = [] }) => mailAccountMailings,
   put: (account, mailAccountMailings) => ({ ...account, mailAccountMailings }),
   write: (accountId, mailingSettings) => invokeBackend('saveMailingSettings', { accountId, mailingSettings }),
 });
 
-/** Marks what has failed since the user has looked at it last. */
+/** Sets `error` for the items named by `errors` and clears it for all others. Returns the same list if nothing changes. */
 const withMarks =
   <Item extends { readonly id: string; readonly error?: boolean }>(
     errors: readonly Notice[],

@@ -44,7 +44,7 @@ beforeEach(() => {
 });
 
 it('lets the last change win, also over one that waits for the text of its certificate', async () => {
-  // Everything else answers earlier.
+  // All other requests are answered earlier.
   worker.getCertX509 = () => new Promise((resolve) => setTimeout(resolve, 0, 'PEM'));
   const choosing = save({ mailAccountSafetyParams: { certificate: { id: 'a' }, addElectronicSign: true } });
   const removing = save({ mailAccountSafetyParams: { certificate: {} } });

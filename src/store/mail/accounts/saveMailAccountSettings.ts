@@ -13,8 +13,8 @@ import { setUpFolders } from './setUpFolders';
 import { type AccountChanges, withChanges } from './withChanges';
 
 /**
- * Stores what a form has changed of an account, and asks its server for mail. The window shows the change at once. When it
- * cannot be stored, the answer is false: the account is shown as it was, and the reason is told in the tab of `route`.
+ * Shows and stores the changes made in a settings form, then fetches mail. If storing fails, returns false, shows the old
+ * settings again and reports the reason in the tab of `route`.
  */
 export const saveMailAccountSettings =
   (route: string, id: number, changes: AccountChanges): AppThunk<Promise<boolean>> =>
@@ -27,13 +27,13 @@ export const saveMailAccountSettings =
       changeAccount(id, (account) => withChanges(account, changes), store(route, id, changes)),
     );
     const habits = changes.mailAccountCommonParams ?? {};
-    if ('lettersGrouping' in habits || 'hideReports' in habits) dispatch(listAnew());
+    if ('lettersGrouping' in habits || 'hideReports' in habits) dispatch(reloadLists());
     if (stored && !isBeingSaved(id)) void dispatch(fetchInbox(id));
     return stored !== undefined;
   };
 
-/** Other letters stand in the lists, and others are counted. */
-const listAnew = (): AppThunk => (dispatch) => {
+/** Grouping and hidden reports change which letters are listed and counted. */
+const reloadLists = (): AppThunk => (dispatch) => {
   dispatch(messagesActions.forgetLists());
   dispatch(messagesActions.setNeedToRefreshFolders(true));
 };
@@ -46,14 +46,14 @@ const namelessSignature = () => ({
   timestamp: timestampOf(),
 });
 
-/** Gives the account with its changes, or nothing when they could not be stored or the account has gone. */
+/** Returns the changed account, or undefined if it no longer exists or could not be stored. */
 const store = (
   route: string,
   id: number,
   changes: AccountChanges,
 ): AppThunk<Promise<MailAccountRecord | undefined>> =>
   withFailureNotice(route, async (dispatch) => {
-    // From the store, not from the window: others have changed the account, too.
+    // Apply the changes to the stored account, because the shown one may lack changes made elsewhere.
     const account = (await readMailAccounts()).find((one) => one.id === id);
     if (!account) return undefined;
     const connectionParams = await dispatch(withCertificateText(route, withChanges(account, changes)));
@@ -63,7 +63,7 @@ const store = (
     return connectionParams;
   });
 
-/** Letters are signed also after the certificate has left its store: the account keeps its text. */
+/** Adds the certificate itself to the account, so that letters can still be signed after it is removed from its store. */
 const withCertificateText =
   (route: string, account: MailAccountRecord): AppThunk<Promise<MailAccountRecord>> =>
   async (dispatch) => {

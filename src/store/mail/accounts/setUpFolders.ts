@@ -4,7 +4,7 @@ import type { AppThunk } from '../../state';
 import { withFailureNotice } from '../../user/withFailureNotice';
 import { messagesActions } from '../messagesSlice';
 
-/** Makes and removes the special folders of a stored account as it says; what is refused is told for the whole program. */
+/** Creates and removes the special folders of a stored account, as its `mailFolders` say. Failures become global notices. */
 export const setUpFolders =
   (
     { id: accountId = 0, mailAccountConnectionParams: params }: MailAccountRecord,

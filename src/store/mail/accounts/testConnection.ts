@@ -6,12 +6,12 @@ import type { AppThunk } from '../../state';
 import { notifyFailure } from '../../user/notifyFailure';
 
 export interface ConnectionFailure {
-  /** Where the form shows it. */
+  /** The part of the form that shows the failure. */
   readonly side: 'auth' | 'connect';
   readonly reason?: string;
 }
 
-/** TLS is missing, the login was refused, or the service has switched IMAP off: the form speaks of the login. */
+/** Values of `statusError` that the form shows as login failures: no TLS (2), wrong login (5), IMAP switched off (6). */
 const LOGIN_STATUSES = [2, 5, 6];
 
 /** Logs in once. A failure is also reported in the tab of `route`. */

@@ -2,14 +2,14 @@ import type { MailAccountRecord } from '../../../types/mailAccount';
 
 type Fields<Group extends keyof MailAccountRecord> = Partial<NonNullable<MailAccountRecord[Group]>>;
 
-/** What a form has changed of an account: single fields, but signatures as a whole. */
+/** Changes made in a settings form: only the changed fields, but always the whole list of signatures. */
 export interface AccountChanges extends Pick<MailAccountRecord, 'mailAccountSignParams'> {
   readonly mailAccountConnectionParams?: Fields<'mailAccountConnectionParams'>;
   readonly mailAccountSafetyParams?: Fields<'mailAccountSafetyParams'>;
   readonly mailAccountCommonParams?: Fields<'mailAccountCommonParams'>;
 }
 
-/** What other forms have changed meanwhile stays. */
+/** Merges the changes into the account; all other fields stay. */
 export const withChanges = (account: MailAccountRecord, changes: AccountChanges): MailAccountRecord => ({
   ...account,
   mailAccountConnectionParams: {

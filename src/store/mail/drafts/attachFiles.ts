@@ -11,9 +11,9 @@ import { type AttachedFile, MAIL_ROUTE } from '../messagesState';
 
 type Found = ServiceResult<DocumentList>;
 
-/** Files that are still being chosen or read. A network drive can take as long as it likes. */
+/** One selection of files that is still being read, which can take long on a network drive. */
 interface Reading {
-  /** False when some of them could not be read. */
+  /** Resolves to false if some of the files could not be read. */
   readonly isWhole: Promise<boolean>;
   readonly giveUp: () => void;
 }
@@ -27,7 +27,7 @@ const change =
     dispatch(messagesActions.countFilesToCome({ index, count: next.length }));
   };
 
-/** Attaches files to a letter. One that is attached already under the same path, as it was before, is replaced. */
+/** Attaches files to a letter. A file that has changed since it was attached replaces its old version, with a notice. */
 export const addToLetter =
   (index: string, route: string, data: readonly AttachedFile[]): AppThunk =>
   (dispatch, getState) => {
@@ -41,7 +41,7 @@ export const addToLetter =
     }
   };
 
-/** Attaches what the user has dropped or chosen, as soon as it is read. */
+/** Attaches the files that `find` returns, as soon as they are read. */
 export const attachFiles =
   (index: string, route: string, find: () => Promise<Found>): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
@@ -68,10 +68,10 @@ const tellTooLate = (files: DocumentList) => {
   return notifyFailure(MAIL_ROUTE, [{ title, text, service: SECTION.mail, timestamp: timestampOf() }]);
 };
 
-/** The letter goes without what has not come yet. */
+/** Stops waiting for files that are still being read; they are not attached. */
 export const giveUpFiles = (index: string): void => readings.get(index)?.forEach(({ giveUp }) => giveUp());
 
-/** Waits until a letter has all of its files; false when some of them could not be read, and its tab says why. */
+/** Waits until all chosen files are attached. Returns false if some could not be read; the tab of the letter shows the reason. */
 export async function hasAllFiles(index: string): Promise<boolean> {
   let isWhole = true;
   for (let list = readings.get(index); list; list = readings.get(index)) {

@@ -12,8 +12,8 @@ import type { AttachedFile } from '../messagesState';
 import { type NewLetter, openNewLetter, protectionOf } from './openNewLetter';
 
 /**
- * Letters that begin outside the mail screen. While there is no account to send them from, the tab of `route` says so under
- * the name of its section.
+ * Opens a new letter from outside the mail screen. If there is no mail account, the tab of `route` shows an error with
+ * `service` as its section.
  */
 export const beginLetter =
   (route: string, letter: NewLetter, service: Section = SECTION.documents): AppThunk =>
@@ -26,7 +26,7 @@ export const beginLetter =
     dispatch(notifyFailure(route, [{ title, service, timestamp: timestampOf() }]));
   };
 
-/** Begins the letter that a "mailto:" link describes. Without an account the system's program for mail does. */
+/** Opens the letter that a "mailto:" link describes. Without a mail account, the default mail program of the system opens it. */
 export const followMailLink =
   (route: string, link: string): AppThunk =>
   (dispatch, getState) => {
@@ -38,14 +38,14 @@ export const sendFiles = (route: string, files: readonly AttachedFile[], service
   beginLetter(
     route,
     {
-      // What was a picture in the text of another letter is a file here.
+      // A picture from the text of another letter becomes an ordinary attachment.
       files: files.map((file) => ({ ...file, contentId: undefined })),
       ...protectionOf(files),
     },
     service,
   );
 
-/** A file that was written for the letter. */
+/** Opens a new letter with the file at `path` attached. */
 export const sendFile = (route: string, path: string, service?: Section): AppThunk<Promise<void>> =>
   withFailureNotice(route, async (dispatch, getState) => {
     const askedIn = selectCurrentRoute(getState());

@@ -5,8 +5,8 @@ import { messagesActions } from '../messagesSlice';
 import { habitsOf } from './openNewLetter';
 
 /**
- * Another account sends a letter that is being written: with its signature, and with its habits as far as they add something.
- * What the letter was to be stays so.
+ * Changes the account that sends a letter being written, and with it the mail signature. The default options of the new account
+ * (signing, encryption, receipts) are only switched on, never off.
  */
 export const changeSender =
   (index: string, account: MailAccountRecord): AppThunk =>
@@ -29,7 +29,7 @@ export const changeSender =
       }),
     );
     const isOfLast = before?.mailAccountSignParams?.some(({ signTextHtml }) => signTextHtml === chosen?.html);
-    // A signature that was written for this letter alone stays when the new account has none.
+    // A mail signature written for this letter alone stays if the new account has none.
     if (isOfLast || account.mailAccountSignParams?.length)
       dispatch(messagesActions.changeChoosedSign({ index }));
   };

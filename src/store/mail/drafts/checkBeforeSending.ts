@@ -14,23 +14,23 @@ import { certificateOfAccount, recipientsOf } from './recipients';
 export type QuestionKind =
   'provider' | 'otherCertificates' | 'noPersonCert' | 'personCertStatus' | 'notForSender' | 'isEmpty';
 
-/** What the user has to decide. */
+/** A question that the user must answer before the letter is sent. */
 export interface SendQuestion {
   readonly question: QuestionKind;
-  /** What it is about: another sender, recipient or certificate is a new question. */
+  /** JSON of what the question is about. With another sender, recipient or certificate, it is asked again. */
   readonly subject: string;
-  /** The same in words, where the question does not say it all. */
+  /** Texts shown with the question, such as the reasons why a certificate is not valid. */
   readonly details: readonly string[];
-  /** What a yes is stored as, so that the question is not asked with the next letter. */
+  /** Stored if the user agrees, so that the question is not asked again for the next letter. */
   readonly agreements?: readonly Agreement[];
 }
 
-/** The subjects of the questions that the user has said yes to. */
+/** The `subject` of each question that the user has agreed to. */
 export type Answers = Readonly<Partial<Record<QuestionKind, string>>>;
 
 /** Several contacts have the address of a recipient: the user has to choose the one that the letter is encrypted for. */
 export interface RecipientChoice {
-  /** As the letter has it. */
+  /** The recipient as written in the letter. */
   readonly recipient: string;
   readonly candidates: readonly string[];
 }
@@ -40,7 +40,7 @@ export type Obstacle =
   | SendQuestion
   | RecipientChoice;
 
-/** Whoever has chosen the same certificate for a document a moment ago does not know what is lacking. */
+/** Explains missing certificates: documents can be encrypted for any certificate, letters only for those of contacts. */
 export const WHERE_TO_ADD =
   'Сертификаты получателей берутся из их карточек в разделе «Контакты». Без них письмо можно отправить, если отключить шифрование в настройке «Безопасность».';
 
@@ -53,16 +53,16 @@ function badAddresses(recipients: readonly string[]): string | undefined {
   return `Адрес${plural(bad, 'а')} ${names} не распознан${plural(bad, 'ы')}. Проверьте правильность ввода адреса.`;
 }
 
-/** Whoever writes to a whole address book cannot read the names of thousands. */
+/** Most names in an error message, because a letter can have thousands of recipients. */
 const MOST_NAMED = 50;
 
-/** "Анна (anna@office)" */
+/** Formats `"Анна" <anna@office>` as "Анна (anna@office)". */
 const inWords = (recipient: string): string =>
   recipient.replaceAll('"', '').replace('<', '(').replace('>', ')');
 
-/** What checks have found out since the user has pressed "Отправить". */
+/** Results of the checks that run after the user has pressed "Отправить". */
 export interface Checked {
-  /** Why the certificate of the account is no good for a signature; nothing when it is. */
+  /** Why the certificate of the account is not valid for signing; undefined if it is. */
   readonly signerFault?: string;
   readonly encryptedFor: readonly EncryptedFor[];
 }
@@ -87,7 +87,7 @@ export const checkCertificatesOf =
     return { signerFault, encryptedFor };
   };
 
-/** Of whom nobody knows how to encrypt for him. */
+/** Recipients of an encrypted letter who have no certificate to encrypt for. */
 export const lackingCertificates = (
   { encrypt, message }: MessageDraft,
   encryptedFor: readonly EncryptedFor[],
@@ -114,7 +114,10 @@ export function noticeOfLacking(
   ].join('\n');
 }
 
-/** The account wants to read what it has sent, and nobody knows how to encrypt for it. */
+/**
+ * Whether the sender could not read the sent letter: the account is set to encrypt for itself, too, but has no certificate for
+ * that.
+ */
 const isLostToSender = (state: RootState, { message }: MessageDraft): boolean => {
   const account = selectAccount(state, message.profileId);
   return (
@@ -131,7 +134,7 @@ const ask = (
 
 export const EMPTY_LETTER = ask('isEmpty');
 
-/** What keeps a letter from being sent; nothing when it can go. */
+/** Returns the first error or question that keeps a letter from being sent, or undefined if there is none. */
 export function checkBeforeSending(
   state: RootState,
   index: string,
@@ -159,7 +162,7 @@ export function checkBeforeSending(
   if (lacking.length > 0)
     return { notice: noticeOfLacking(lacking, encryptedFor, isMissing), advice: WHERE_TO_ADD };
 
-  // Pictures of texts are no files.
+  // Pictures shown in the text do not count as attachments.
   const hasFiles = state.messages.attachedFiles[index]?.some(({ contentId }) => !contentId);
   const isEmpty = !message.preview.trim() && !message.Subject && !hasFiles;
   const doubts = encryptedFor.flatMap(({ doubt }) => doubt ?? []);

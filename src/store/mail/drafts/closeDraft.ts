@@ -22,7 +22,7 @@ import { forgetUnfinished, type Written } from './draftRecovery';
 
 type NotedRow = Omit<DraftRow, 'Folder_ID'>;
 
-/** Letters whose tabs have been closed and that are still being stored, or sent before that. */
+/** A letter whose tab is closed while it is still being sent or stored. */
 interface Closed {
   readonly messageId: string;
   readonly now?: Written;
@@ -30,11 +30,11 @@ interface Closed {
 }
 const closing = new Map<string, Closed>();
 
-/** The tab of a letter. What is stored of one that was closed stays for a moment, and is none any more. */
+/** The tab of a letter; undefined if it is closed, even if the draft is still in the state. */
 const tabOf = ({ user }: RootState, index: string): UserTab | undefined =>
   user.userTabs.find(({ route }) => [`/message/:${index}`, `/messageDraft/:${index}`].includes(route));
 
-/** Nothing more is done with a letter: whoever has asked for it hears what became of it. */
+/** Cleans up after a letter. If a web service has requested it, the service is told whether it was sent. */
 const forget =
   (index: string): AppThunk =>
   (dispatch) => {
@@ -46,11 +46,11 @@ const forget =
   };
 
 /**
- * The program ends and waits for the answer. Letters on their way are kept, too, also those whose tabs have been closed:
- * whoever sends them removes their drafts when they have arrived.
+ * Stores all letters being written before the program ends, then reports `pageIsDone`. Letters that are being sent are stored
+ * too; their drafts are deleted once they are sent.
  */
 export const keepAllDrafts = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
-  // Mail signatures have editors, too.
+  // Flush all editors, because mail signatures in the settings have some as well.
   flushEditors();
   const isOpen = (index: string): boolean => tabOf(getState(), index) !== undefined;
   const open = Object.keys(getState().messages.messageDrafts).filter(isOpen);
@@ -60,7 +60,7 @@ export const keepAllDrafts = (): AppThunk<Promise<void>> => async (dispatch, get
     ...closed.map(async ([index, { now, settling }]) => {
       if (letterState(index).sending) return dispatch(keepAtEnd(index, now));
       await settling;
-      // A letter that could not be kept has its tab again.
+      // If the letter could not be stored, its tab was opened again.
       return !isOpen(index);
     }),
   ]);
@@ -69,7 +69,10 @@ export const keepAllDrafts = (): AppThunk<Promise<void>> => async (dispatch, get
   await requestMain('pageIsDone', areKept.every(Boolean));
 };
 
-/** False when the letter cannot be kept, and its tab says why. One that has not changed since then is given up. */
+/**
+ * Returns false if the letter cannot be stored; its tab shows the reason. If the user ends the program again without changing
+ * the letter, it is given up.
+ */
 const keepAtEnd =
   (index: string, now: Written | undefined): AppThunk<Promise<boolean>> =>
   async (dispatch, getState) => {
@@ -88,14 +91,14 @@ const keepAtEnd =
   };
 
 /**
- * The tab has been closed. A letter that could not be sent or kept comes back with the reason; one that is closed again as it
- * is, and still cannot be kept, is given up.
+ * Stores a letter after its tab was closed. If it cannot be stored or sent, the tab opens again with the reason. If the user
+ * then closes it without a change and storing fails again, the letter is given up.
  */
 export const closeDraft =
   (index: string, route: string): AppThunk<Promise<void>> =>
   async (dispatch) => {
     const now = dispatch(readLetter(index));
-    // The state of the tab is dropped before a large file has been read.
+    // Keep the temporary copies of attached files: the state of the tab is deleted before large ones have been read.
     dispatch(messagesActions.holdFiles({ index, files: now?.files }));
     const messageId = now?.draft.message.Message_ID ?? '';
     const settling = dispatch(settle(index, route, now));
@@ -105,7 +108,7 @@ export const closeDraft =
     dispatch(messagesActions.holdFiles({ index }));
   };
 
-/** Letters that are closed just now and of which this row is a version: by itself, or by the Message-ID that they alone have. */
+/** Letters being closed of which this stored draft is a version, found by row id or by Message-ID. */
 const closingVersions = ({ id, Message_ID }: NotedRow) =>
   [...closing].filter(
     ([index, { messageId, now }]) =>
@@ -113,11 +116,11 @@ const closingVersions = ({ id, Message_ID }: NotedRow) =>
       messageId === (Message_ID ?? ''),
   );
 
-/** Its tab has been closed, and its server takes its time. */
+/** Whether the letter is still being sent after its tab was closed. */
 export const isOnItsWay = (draft: NotedRow): boolean =>
   closingVersions(draft).some(([index]) => letterState(index).sending);
 
-/** Before a draft is opened again: until then the store has an older version. */
+/** Resolves when a closed draft is stored. If it were opened earlier, the user would see an older version. */
 export const whenClosed = async (draft: NotedRow): Promise<void> => {
   await Promise.all(closingVersions(draft).map(([, { settling }]) => settling));
 };

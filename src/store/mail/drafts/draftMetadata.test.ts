@@ -2,7 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { loadDraftMetadata, deleteDraftMetadata, saveDraftMetadata } from './draftMetadata';
 
 let param: string | undefined;
-/** The stored letters, by their rows. */
+/** Message-IDs of the stored letters, by row id. */
 let letters: Record<number, string> = {};
 vi.mock('../../requests/userParams', () => ({
   loadUserParam: () => Promise.resolve(param),

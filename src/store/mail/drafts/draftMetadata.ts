@@ -4,24 +4,30 @@ import { queryDatabase } from '../../requests/database';
 import { loadUserParam, saveUserParam } from '../../requests/userParams';
 import type { ChosenSign, MessageDraft } from '../messagesState';
 
-/** What belongs to a draft and is no part of it, neither here nor on its server: both are added when it is sent. */
+/**
+ * Data that is stored beside a draft and not in it. Quoted letters and the mail signature are only added to the text when the
+ * letter is sent.
+ */
 export interface DraftMetadata extends Pick<MessageDraft, 'quotedIds' | 'isTextSeen'> {
   readonly sign?: ChosenSign;
-  /** How the letter shall go out, whatever its account does by then. */
+  /** Whether to sign and encrypt this letter, even if the defaults of its account change. */
   readonly protection?: Partial<Pick<MessageDraft, 'sign' | 'encrypt'>>;
 }
 
-/** The stored draft. Others can have its Message-ID, too. */
+/** Identifies a stored draft. The Message-ID alone is not enough, because several drafts can have the same one. */
 type Row = Pick<MailMessage, 'id' | 'Message_ID'>;
 
 interface Note extends DraftMetadata {
   readonly messageId: string;
-  /** 0 while it is being stored for the first time. */
+  /** Row id of the stored draft; 0 while it is being stored for the first time. */
   readonly row: number;
 }
 
 const PARAM = 'besideDrafts';
-/** Drafts may vanish without a word, as when another program deletes them: with more notes than this, theirs go. */
+/**
+ * Above this number, notes of deleted drafts are removed. Until then they may pile up, because another program can delete
+ * drafts.
+ */
 const MANY = 200;
 
 const load = async (): Promise<readonly Note[]> =>
@@ -52,7 +58,7 @@ function change(
     if (JSON.stringify(notes) !== JSON.stringify(before))
       await saveUserParam(PARAM, JSON.stringify(await withoutVanished(notes)));
   });
-  // The draft itself is safe without it.
+  // Only log failures, because the draft itself is stored.
   const told = changed.catch((error: unknown) => console.error(error));
   last = told;
   return told;
@@ -63,7 +69,7 @@ const isOf =
   ({ row, messageId }: Note): boolean =>
     row === id && messageId === (Message_ID ?? '');
 
-/** Notes it for the next time that the draft is opened. `replaced` is the row of the version before. */
+/** Stores the metadata for the next time that the draft is opened. `replaced` is the previous version of the draft. */
 export const saveDraftMetadata = (draft: Row, beside: DraftMetadata, replaced: Row = draft): Promise<void> =>
   change((notes) => {
     const note = { messageId: draft.Message_ID ?? '', row: draft.id, ...beside };
@@ -82,7 +88,8 @@ export async function loadDraftMetadata(draft: Row): Promise<DraftMetadata> {
   if (own) return own;
   const alike = notes.filter(({ messageId }) => messageId && messageId === draft.Message_ID);
   if (alike.length === 0) return {};
-  // A server that has numbered its letters anew has given it another row. What another program has copied has none of its own.
+  // If the server has renumbered its letters, the draft has a new row, and its note is the one whose row no longer exists.
+  // Copies made by other programs have no note.
   const there = new Set((await lettersOf(alike)).map(({ id }) => id));
   const [moved, ...others] = alike.filter(({ row }) => !there.has(row));
   const encrypt = alike.some(({ protection }) => protection?.encrypt);
@@ -90,7 +97,10 @@ export async function loadDraftMetadata(draft: Row): Promise<DraftMetadata> {
   return encrypt ? { ...known, protection: { ...known.protection, encrypt } } : known;
 }
 
-/** Those of the letters that are drafts to be encrypted: until then nobody else may read them. */
+/**
+ * Returns the drafts among the letters that will be encrypted when they are sent. Until then they must not be stored on a
+ * server, where others could read them.
+ */
 export async function findToEncrypt(letters: readonly MailMessage[]): Promise<ReadonlySet<MailMessage>> {
   await last;
   const notes = (await load()).filter(({ protection }) => protection?.encrypt);

@@ -2,35 +2,40 @@ import type { UnfinishedLetter } from '../../../types/mailRequests';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AttachedFile, ChosenSign, MessageDraft } from '../messagesState';
 
-/** A letter as it stands at some moment. Its tab may be closed while something is still done with it. */
+/** A snapshot of a letter being written. It can be stored or sent even after the tab of the letter is closed. */
 export interface Written {
   readonly draft: MessageDraft;
   readonly files: readonly AttachedFile[];
   readonly sign?: ChosenSign;
-  /** The text of its signature when that was written for this letter; one of the account's can be chosen again. */
+  /** HTML of the mail signature if it was written for this letter alone, so that the user could not choose it again. */
   readonly ownSign?: string;
 }
 
-/** What the store has noted of each, to be found after a sudden end of the program. */
+/** The last snapshot of each letter that was stored for recovery after a crash. */
 const noted = new Map<string, Partial<Written>>();
 
-/** The files that are noted whole, by letter. */
+/** Files that are completely stored for recovery, by letter. */
 const notedFiles = new Map<string, readonly AttachedFile[]>();
 
-/** Whether a sudden end of the program would leave the file of a letter. */
+/** Whether the file of a letter would survive a crash of the program. */
 export const isFileNoted = (index: string, file: AttachedFile): boolean =>
   notedFiles.get(index)?.includes(file) ?? false;
 
-/** What is enclosed and on its way to the store, by letter: a newer state or the end of the letter takes its place. */
-const handedOver = new Map<string, readonly string[]>();
+/**
+ * Files and quoted text on their way to the database, by letter. A newer snapshot replaces them, which stops the old transfer.
+ */
+const transfers = new Map<string, readonly string[]>();
 
-/** The notes that reopened letters were read from, by letter. Each goes when there is a newer one, or none is needed. */
+/**
+ * Keys of the notes from which letters were recovered, by letter. The old note is deleted when a new one is complete or none is
+ * needed.
+ */
 const formerKeys = new Map<string, string>();
 
-/** The window answers keys and clicks between two such parts. */
+/** In characters. Files are transferred in parts, so that the window responds to keys and clicks in between. */
 const PART_LENGTH = 1_000_000;
 
-/** What could not be noted waits a millisecond for so many characters. */
+/** After a failed transfer, the retry waits one millisecond for this many characters. */
 const REPEATED_PER_MS = 1000;
 
 export async function noteUnfinished(index: string, now: Written): Promise<void> {
@@ -41,26 +46,27 @@ export async function noteUnfinished(index: string, now: Written): Promise<void>
   noted.set(index, now);
   const { resendContent, ...draft } = now.draft;
   const letter = JSON.stringify({ draft, sign: now.sign });
-  // The enclosed files may be large, and stay the same while the text is being written.
+  // Files can be large, so they are only transferred if they have changed.
   const enclosed = isSameEnclosed ? undefined : JSON.stringify({ files: now.files, resendContent });
   try {
     if (enclosed === undefined) await invokeBackend('noteUnfinishedLetter', { key: index, letter });
-    // Without what is enclosed a note cannot stand for another one.
-    else if (await handOver(index, letter, enclosed)) {
+    // Delete the recovered note only after the new one has its files and quoted text.
+    else if (await transferEnclosed(index, letter, enclosed)) {
       notedFiles.set(index, now.files);
       forgetFormer(index);
     }
   } catch (error) {
-    // An older version may lie there still, to be forgotten with the letter.
+    // Keep an entry in `noted`, so that an older note is deleted with the letter. But change the entry, so that the next
+    // autosave tries again.
     const writeAgain = (known: Partial<Written>) => void (noted.has(index) && noted.set(index, known));
     writeAgain({ ...now, draft: { ...now.draft } });
-    // The window stands still while it hands over much: on a full disk it would hardly do anything else.
+    // Transferring large files blocks the window, so the retry waits: on a full disk, every attempt would fail.
     if (enclosed) setTimeout(() => writeAgain({}), enclosed.length / REPEATED_PER_MS);
     console.error(error);
   }
 }
 
-/** The letter is open again after a sudden end, under a key of its own. */
+/** Stores a letter under its new key after it was recovered from a crash. This replaces the note under `formerKey`. */
 export function noteInPlaceOf(formerKey: string, index: string, now: Written): Promise<void> {
   formerKeys.set(index, formerKey);
   return noteUnfinished(index, now);
@@ -75,24 +81,24 @@ function forgetFormer(index: string): void {
 const forgetNote = (key: string): void =>
   void invokeBackend('forgetUnfinishedLetter', key).catch((error: unknown) => console.error(error));
 
-/** False when a newer state has taken the place of this one. */
-async function handOver(key: string, letter: string, enclosed: string): Promise<boolean> {
-  const parts = inParts(enclosed);
-  handedOver.set(key, parts);
+/** Returns false if a newer snapshot has replaced this one. */
+async function transferEnclosed(key: string, letter: string, enclosed: string): Promise<boolean> {
+  const parts = splitIntoParts(enclosed);
+  transfers.set(key, parts);
   for (const [part, text] of parts.entries()) {
-    if (handedOver.get(key) !== parts) return false;
+    if (transfers.get(key) !== parts) return false;
     await invokeBackend('noteUnfinishedLetter', {
       key,
       ...(part === 0 && { letter }),
       enclosed: { part, text, isLast: part === parts.length - 1 },
     });
   }
-  if (handedOver.get(key) === parts) handedOver.delete(key);
+  if (transfers.get(key) === parts) transfers.delete(key);
   return true;
 }
 
-/** Cuts no sign in two: half of one cannot be stored. */
-function inParts(text: string): readonly string[] {
+/** Never splits a surrogate pair, because half of it cannot be stored. */
+function splitIntoParts(text: string): readonly string[] {
   const parts: string[] = [];
   for (let start = 0, end = 0; start < text.length; start = end) {
     end = start + PART_LENGTH;
@@ -102,21 +108,21 @@ function inParts(text: string): readonly string[] {
   return parts;
 }
 
-/** It is safe elsewhere, or done with. */
+/** Deletes the recovery note when the letter is stored as a draft, sent or given up. */
 export function forgetUnfinished(index: string): void {
-  handedOver.delete(index);
+  transfers.delete(index);
   notedFiles.delete(index);
   forgetFormer(index);
   if (noted.delete(index)) forgetNote(index);
 }
 
 export function readUnfinished({ letter, enclosed }: UnfinishedLetter): Written | undefined {
-  // Sealed under a key that is gone, it reads as nothing.
+  // Both texts are empty if the key that they were sealed with is lost.
   if (!letter || !enclosed) return undefined;
   const { draft, sign } = JSON.parse(letter) as Pick<Written, 'draft' | 'sign'>;
   const { files, resendContent } = JSON.parse(enclosed) as Pick<Written, 'files'> & {
     resendContent?: string;
   };
-  // The end may have come between the two: the quoted letter may still be as it was before it was looked through.
+  // The quoted text is stored separately, so after a crash it may still have hidden text that must be removed.
   return { draft: { ...draft, resendContent, isQuoteSeen: false }, files, sign };
 }

@@ -35,7 +35,7 @@ export interface EmailsChange extends OfDraft {
   readonly action: 'add' | 'change' | 'remove';
   /** An address, or a name and the address in angle brackets. */
   readonly email: string;
-  /** Whom `email` takes the place of. */
+  /** The recipient that `email` replaces; only for `change`. */
   readonly entry?: string;
 }
 
@@ -43,7 +43,7 @@ type ManyEmails = Pick<EmailsChange, 'index' | 'type'> & { readonly emails: read
 
 const addressIn = (entry: string): string => (/<([^<>]*)>\s*$/.exec(entry)?.[1] ?? entry).toLowerCase();
 
-/** Several people can share an address: whoever stands there already stays. */
+/** Never lists an address twice: the present entry stays, because it may name one of several people who share the address. */
 function changedEmails(list: readonly string[], { action, email, entry }: EmailsChange): readonly string[] {
   const has = (one: string): boolean => addressIn(one) === addressIn(email);
   switch (action) {
@@ -59,8 +59,8 @@ function changedEmails(list: readonly string[], { action, email, entry }: Emails
 }
 
 /**
- * Of two files in different folders, or in two letters, name and size can be the same. Under one path there may be another file
- * by now.
+ * Compares path, time and content as well, because different files can have the same name and size, and a file can change under
+ * the same path.
  */
 const sameFile = (a: AttachedFile, b: AttachedFile): boolean =>
   a.name === b.name &&
@@ -70,12 +70,12 @@ const sameFile = (a: AttachedFile, b: AttachedFile): boolean =>
   a.contentId === b.contentId &&
   (Boolean(a.path) || a.content === b.content);
 
-/** Thousands of files are compared with those alone that lie in the same place. */
+/** Groups files that may be equal, so that thousands of files need not all be compared with each other. */
 const placeOf = ({ path, name }: AttachedFile): string => `${path}\n${name}`;
 
-/** Letters being written. Whoever opens one, saves it or sends it stands in this folder; these only hold it. */
+/** Reducers for letters being written. The code that opens, saves and sends letters is in the other files of this folder. */
 export const draftReducers = {
-  /** Begins a draft, or writes it anew. */
+  /** Adds a draft or replaces it. */
   saveMessageDraft: by((state: State, { index, draft }: OfDraft & { readonly draft: MessageDraft }) => {
     state.messageDrafts[index] = draft;
   }),
@@ -92,7 +92,7 @@ export const draftReducers = {
   saveMessageSubject: changingMessage<OfDraft & { readonly subject: string }>(({ subject }) => ({
     Subject: subject,
   })),
-  /** What its editor has handed over. */
+  /** Stores the text from the editor. */
   saveMessageText: changingDraft<OfDraft & { readonly text: string; readonly textHtml: string }>(
     ({ message }, { text, textHtml }) => ({
       message: { ...message, preview: text, content: textHtml },
@@ -103,7 +103,7 @@ export const draftReducers = {
     resendContent: html,
     isQuoteSeen: true,
   })),
-  /** What the store has given to a saved draft: its next version takes the place of this one. */
+  /** Stores the ids that the database has given to a saved draft, so that the next save replaces it. */
   saveMessageId: changingMessage<
     OfDraft & { readonly messageId?: string; readonly id?: number; readonly folderId?: number }
   >(({ messageId, id, folderId }, message) => ({
@@ -111,7 +111,7 @@ export const draftReducers = {
     id: id ?? message.id,
     Folder_ID: folderId ?? message.Folder_ID,
   })),
-  /** Another account sends the letter, with its own habits. */
+  /** Changes the account that sends the letter, and the options that depend on it. */
   changeProfileId: changingDraft<
     OfDraft &
       Pick<MailMessage, 'profileId' | 'enableReadReport' | 'enableDeliveryReport'> &
@@ -155,8 +155,8 @@ export const draftReducers = {
   }),
 
   /**
-   * A file that is attached already is not attached again. One that has changed since takes the place of itself: as it was, it can
-   * not be sent any more.
+   * Attaches files, each only once. A file that has changed since it was attached replaces its old entry, which could no longer
+   * be sent.
    */
   saveAttachedFiles: by(
     (state: State, { index, data }: OfDraft & { readonly data: readonly AttachedFile[] }) => {
@@ -178,7 +178,7 @@ export const draftReducers = {
         fileIndex,
         filePath,
       }: OfDraft & {
-        /** "listed" are all that the user sees beside the letter: pictures of its texts stay. */
+        /** Index of the file. "listed" means all files that the user sees beside the letter; pictures in the text stay. */
         readonly fileIndex?: number | 'all' | 'listed';
         readonly filePath?: string;
       },
@@ -194,12 +194,12 @@ export const draftReducers = {
     if (count > 0) state.filesToCome[index] = count;
     else delete state.filesToCome[index];
   }),
-  /** Keeps files where they are, until it is called without them. */
+  /** Keeps the temporary copies of files from being deleted, until it is called without `files`. */
   holdFiles: by((state: State, { index, files }: OfDraft & { readonly files?: readonly AttachedFile[] }) => {
     if (files) state.heldFiles[index] = files;
     else delete state.heldFiles[index];
   }),
-  /** Without `params` the letter ends again as all letters of its account do. */
+  /** Without `params`, the letter gets the default mail signature of its account again. */
   changeChoosedSign: by((state: State, { index, params }: OfDraft & { readonly params?: ChosenSign }) => {
     if (params) state.choosedSign[index] = params;
     else delete state.choosedSign[index];

@@ -26,15 +26,15 @@ import { reopenUnfinished } from './reopenDraft';
 import { startAutosave, autosaveDraft, rememberDraft, saveDraftOnLeaving } from './saveDraft';
 import { sendLetter } from './sendLetter';
 
-/** What the worker and the service that waits have heard. */
+/** All requests to the worker and to the main process, and all answers to web services. */
 const heard: unknown[] = [];
 let goesOut: ((isSent: boolean) => void) | undefined;
 let unfinished: UnfinishedLetter[] = [];
-/** What comes of the next drafts that are to be stored; all others are. */
+/** Results of the next requests to save a draft; all later ones succeed. */
 let saves: (() => Promise<unknown>)[] = [];
-/** The newest version of each draft that is asked for. */
+/** The id that the database returns for the newest version of any draft. */
 let newest = 0;
-/** What else the store has with the Message-ID of a draft. */
+/** Other letters that the database returns for the Message-ID of a draft. */
 let named: unknown[] = [];
 const queries: unknown[] = [];
 vi.mock('../../requests/requestMain', () => ({
@@ -45,7 +45,7 @@ vi.mock('../../requests/requestMain', () => ({
         : void heard.push(request),
     ),
 }));
-/** What is noted beside letters when there is no room for it. */
+/** If set, storing recovery notes fails, and their files are collected here. */
 let refusedNotes: unknown[] | undefined;
 vi.mock('../../requests/invokeBackend', () => ({
   invokeBackend: async (name: string, params: unknown) => {
@@ -114,7 +114,7 @@ it('a letter that cannot be kept holds the end of the program up once, and says 
   saves = [diskIsFull, diskIsFull];
   await store.dispatch(keepAllDrafts());
   const { user } = store.getState();
-  // Whoever types there goes on there.
+  // The user stays in the current tab.
   expect(user.userTabs[user.currentTab]?.route).toBe('/journal');
   expect(user.globalErrors).toMatchObject([{ text: expect.stringContaining('«Счёт»') as string }]);
   expect(user.errors['/message/:full']).toMatchObject([{ title: 'Нет места' }]);
@@ -239,7 +239,7 @@ it('puts a letter that a sudden end has cut off beside its draft when its files 
   const { user, messages } = store.getState();
   const { route } = user.userTabs.at(-1)!;
   const index = route.slice('/message/:'.length);
-  // The note that it came from is all there is until another whole one finds room: its text alone may find some before.
+  // The old note must stay until a new one is complete, because the text of the letter is stored without its files first.
   await store.dispatch(autosaveDraft(index));
   refusedNotes = undefined;
   await store.dispatch(autosaveDraft(index));
@@ -250,7 +250,7 @@ it('puts a letter that a sudden end has cut off beside its draft when its files 
     expect(heard.slice(-2)).toEqual(['noteUnfinishedLetter', 'forgetUnfinishedLetter']);
   });
   expect(user.userTabs[user.currentTab]?.route).toBe('/message/:other');
-  // What is noted of the quoted letter may be older than the rest, with all that was hidden in it.
+  // The recovered quotation may still have hidden text, so it must be cleaned again.
   const reopened = { message: { id: 0 }, isQuoteSeen: false };
   expect(messages.messageDrafts[route.slice('/message/:'.length)]).toMatchObject(reopened);
   expect(user.errors[route]).toMatchObject([{ title: expect.stringContaining('план.pdf') as string }]);
@@ -324,7 +324,7 @@ it.each([
   const { message } = store.getState().messages.messageDrafts[index]!;
   const sending = store.dispatch(sendLetter(index, route));
   const closing = store.dispatch(closeDraft(index, route));
-  // Who opens its draft meanwhile hears of it, and does not wait for a silent server.
+  // If the user opens the draft now, a notice appears at once, even if the server does not respond.
   await store.dispatch(openStoredDraft(message));
   expect(store.getState().user.errors['/mail']?.[0]?.title).toMatch(/^Письмо ещё отправляется/);
   await vi.waitFor(() => goesOut!(isSent));

@@ -7,21 +7,21 @@ import { cidsIn } from './letterPictures';
 
 interface Texts {
   readonly content: string;
-  /** The mail signature that goes along. */
+  /** HTML of the mail signature. */
   readonly signature?: string;
-  /** The quoted letters that go along. */
+  /** HTML of the quoted letters. */
   readonly quoted?: string;
-  /** Of the stored draft, if there is one. */
+  /** Row id of the stored draft, if there is one. */
   readonly msgId?: number;
 }
 
-/** What goes with a letter: its files, and the pictures that its texts show, each once. */
+/** Returns the attachments of a letter: its files, and each picture that its texts show. */
 export async function attachmentsFor(
   files: readonly AttachedFile[],
   { content, signature = '', quoted = '', msgId }: Texts,
 ): Promise<MessageAttachmentInput[]> {
   const signCids = cidsIn(signature);
-  // What was copied into the signature from a letter is no picture of the account's.
+  // Look up pictures that were copied into the signature from another letter with those of letters.
   const messageCids = [...cidsIn(content), ...signCids.filter((cid) => carriedCid(cid) !== cid)];
   const images =
     signCids.length + messageCids.length > 0
@@ -37,7 +37,7 @@ export async function attachmentsFor(
   for (const { name, content: bytes, contentId } of files) {
     if (!contentId) continue;
     const add = (sentAs: string) => pictures.set(sentAs, { name, content: bytes ?? '', contentId: sentAs });
-    // Taken from the quoted letter into the text, it has lost the mark of its letter.
+    // Text copied from the quoted letter shows its pictures without `?letter=`, so compare the address in both forms.
     const { cid = contentId } = parseCidAddress(`cid:${contentId}`) ?? {};
     if (own!(cid)) add(cid);
     if (ofOthers!(contentId) || own!(contentId)) add(carriedCid(contentId));

@@ -9,8 +9,8 @@ import { autosaveDraft } from './saveDraft';
 import { isFileNoted } from './draftRecovery';
 
 /**
- * Puts a picture among the files of its letter and notes them: its own place is lost when the program ends. To be called before the
- * text names the picture, so that no note has the text without it.
+ * Adds an inserted picture to the files of its letter, so that it survives a crash. Must be called before the text shows the
+ * picture, or else the text could be stored without it.
  */
 export const keepInserted =
   (index: string, cid: string): AppThunk<Promise<void>> =>
@@ -26,7 +26,7 @@ export const keepInserted =
 const isInserted = ({ contentId }: AttachedFile): boolean =>
   Boolean(contentId) && parseCidAddress(`cid:${contentId}`)?.previewId === undefined;
 
-/** Lets the window show the pictures of a letter that the last end of the program has cut off. */
+/** Lets the window show inserted pictures again, as after a crash. */
 export async function showInsertedAgain(messageId: string, files: readonly AttachedFile[]): Promise<void> {
   const images = files.filter(isInserted).map(({ name, content, contentId, size }) => ({
     ...{ name, content: content ?? '', contentId: contentId!, size: size ?? 0, contentType: '' },
@@ -34,12 +34,12 @@ export async function showInsertedAgain(messageId: string, files: readonly Attac
   if (images.length > 0) await requestMain('restoreInlineImages', { messageId, images });
 }
 
-/** The start of the address of a picture whose kind mail programs tell by the ending of its name. */
+/** Start of a "data:" address, for the formats that mail programs recognize by the extension of the file name. */
 const PASTED = /^data:image\/(png|jpe?g|gif|webp|bmp);base64,/i;
 
 /**
- * Stores a picture that was pasted as a "data:" address and gives its "cid:" address; nothing as long as a sudden end of the
- * program would take it.
+ * Stores a picture that was pasted as a "data:" address and returns its "cid:" address. Returns undefined if the picture is not
+ * stored for recovery yet, because a crash would lose it.
  */
 export const storePasted =
   (index: string, address: string): AppThunk<Promise<string | undefined>> =>

@@ -3,7 +3,7 @@ import { findBodyTag } from '../../../shared/mail/quoteLetter';
 
 const CID = /^\s*cid:\s*/i;
 
-/** Browsers write signs of an address in many ways, and only a parser reads them all: "&#99;id:logo" is a picture, too. */
+/** Finds pictures with a parser, because HTML can encode an address in many ways: "&#99;id:logo" means "cid:logo". */
 function parse(html: string): { readonly pictures: readonly Element[]; readonly write: () => string } {
   let root: ParentNode;
   let write: () => string;
@@ -21,7 +21,7 @@ function parse(html: string): { readonly pictures: readonly Element[]; readonly 
   return { pictures, write };
 }
 
-/** Browsers take both tags for a picture. */
+/** Browsers treat `<image>` like `<img>`. */
 const mayHavePictures = (html: string): boolean => /<im(g|age)\b/i.test(html);
 
 const cidOf = (picture: Element): string => picture.getAttribute('src')!.replace(CID, '').trim();
@@ -44,13 +44,13 @@ function rename(html: string, change: (cid: string) => string): string {
   return isChanged ? write() : html;
 }
 
-/** Names the letter in the addresses of all pictures of its text, for whoever shows it among others. */
+/** Adds `?letter=ID` to the addresses of pictures, so that the text can be shown inside another letter. */
 export const picturesWithLetter = (html: string, previewId: number): string =>
   rename(html, (cid) => withLetter(cid, previewId));
 
-/** Of a text from outside, which may not take pictures from any other letter. */
+/** Removes `?letter=ID` from the addresses of pictures. Untrusted text could otherwise include pictures of other letters. */
 export const withOwnPictures = (html: string): string =>
   rename(html, (cid) => parseCidAddress(`cid:${cid}`)?.cid ?? cid);
 
-/** The text as it is sent, with pictures that came from other letters. */
+/** Changes the addresses of pictures from other letters to the ids under which `attachmentsFor` attaches them. */
 export const withCarriedPictures = (html: string): string => rename(html, carriedCid);

@@ -2,29 +2,32 @@ import type { MailMessage } from '../../../types/mailMessage';
 
 export type DraftRow = Pick<MailMessage, 'id' | 'Folder_ID' | 'Message_ID'>;
 
-/** What the store has of a letter, or what the letter began with. */
+/** The last stored version of a letter, or its initial state if it was never stored. */
 interface Kept {
   readonly print: string;
-  /** How the stored draft is kept; nothing while there is none. */
+  /** Whether the stored draft was to be encrypted, and so is kept off the server; undefined if there is none. */
   readonly encrypt?: boolean;
-  /** Where it stands. */
+  /** Ids of the stored draft. */
   readonly row?: DraftRow;
 }
 
-/** What goes on with a letter that is being written, by the key of its tab. The tab may be closed meanwhile. */
+/** Progress of saving and sending a letter, which can go on after its tab is closed. */
 export interface LetterState {
   readonly kept?: Kept;
-  /** The last save. Saves go one after another: a later one has to know the row of the one before. */
+  /** The last save. Saves run one after another, because each replaces the row of the one before. */
   readonly saving?: Promise<unknown>;
-  /** While the letter is on its way, and for good once it has gone out; true then. */
+  /** Set while the letter is being sent, and kept if that succeeds. Resolves to whether it was sent. */
   readonly sending?: Promise<boolean>;
-  /** It has gone out: closing its tab keeps no draft. */
+  /** A sent letter leaves no draft when its tab is closed. */
   readonly isSent?: boolean;
-  /** What notes the letter every few seconds. */
+  /** The timer of `startAutosave`. */
   readonly noting?: ReturnType<typeof setInterval>;
-  /** The print of the letter that could not be kept when its tab was closed. */
+  /**
+   * Fingerprint of the letter when it could not be stored on closing its tab. If it is unchanged the next time, the letter is
+   * given up.
+   */
   readonly refused?: string;
-  /** The same for the end of the program. */
+  /** Like `refused`, but for the end of the program. */
   readonly refusedAtEnd?: string;
 }
 

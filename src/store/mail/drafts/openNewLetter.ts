@@ -11,29 +11,29 @@ import { selectAccount, selectChosenAccount } from '../accounts/mailAccountsSlic
 import { messagesActions } from '../messagesSlice';
 import type { AttachedFile, MessageDraft } from '../messagesState';
 
-/** What is known of a letter that somebody begins to write; the account's habits fill the rest. */
+/** Initial content of a new letter. The defaults of the account fill in the rest. */
 export interface NewLetter extends Partial<
   Omit<MailMessage, 'id' | 'Message_ID'> & Pick<MessageDraft, 'resendContent' | 'quotedIds'>
 > {
   readonly files?: readonly AttachedFile[];
-  /** What its tab has to tell from the beginning. */
+  /** Errors that the tab of the letter shows when it opens. */
   readonly failures?: readonly Notice[];
-  /** Of the letter's tab; a new one when left out. */
+  /** Key of the tab of the letter; a new one by default. */
   readonly key?: string;
-  /** The account's habit when left out. */
+  /** `sign` and `encrypt` follow the settings of the account by default. */
   readonly sign?: boolean;
   readonly encrypt?: boolean;
-  /** A web service has begun it, and not the user. */
+  /** The letter was requested by a web service, not by the user. */
   readonly isUnasked?: boolean;
-  /** What was shown when the user asked for it; what is shown now when left out. */
+  /** Route of the tab in which the user has asked for the letter; the current one by default. */
   readonly askedIn?: string;
 }
 
-/** As the store will have it: the name of a computer may have letters that no header can carry. */
+/** Encodes the host name, because it may have characters that a header cannot contain. */
 export const newMessageId = ({ user }: Pick<RootState, 'user'>): string =>
   `${uuidv4()}@${encodeURIComponent(user.aboutInfo.systemInfo.hostname || 'localhost')}`;
 
-/** How an account wants its letters to be sent. */
+/** The default options of an account for new letters. */
 export const habitsOf = (account?: MailAccountRecord) => ({
   sign: Boolean(account?.mailAccountSafetyParams.addElectronicSign),
   encrypt: Boolean(account?.mailAccountSafetyParams.encryptOutgoingLetters),
@@ -41,13 +41,13 @@ export const habitsOf = (account?: MailAccountRecord) => ({
   enableReadReport: Boolean(account?.mailAccountCommonParams?.noticeRead),
 });
 
-/** What came encrypted must not go out in the clear, quoted or attached, whatever the account's habit. */
+/** Switches encryption on if a quoted letter or an attached file was encrypted, whatever the default of the account. */
 export const protectionOf = (
   taken: readonly { readonly isDecrypted?: boolean; readonly wasEncrypted?: boolean }[],
 ): Pick<NewLetter, 'encrypt'> =>
   taken.some(({ isDecrypted, wasEncrypted }) => isDecrypted || wasEncrypted) ? { encrypt: true } : {};
 
-/** Opens the composer in a tab of its own. */
+/** Opens a new letter in its own tab. */
 export const openNewLetter =
   (
     {

@@ -29,11 +29,14 @@ const tabsOfLetters = ({ messages, user }: RootState) =>
     return draft ? [{ tab, message: draft.message }] : [];
   });
 
-/** The tab in which the draft is being written on; each save gives it another row. */
+/** The tab in which the draft is open. Its `message.id` changes with each save. */
 const findOpenTab = (state: RootState, id: number) =>
   tabsOfLetters(state).find(({ message }) => message.id === id)?.tab;
 
-/** The store has a new row of a letter some seconds before its tab hears of it from a save that waits for a slow server. */
+/**
+ * Waits for pending saves of the letter. While the server is slow, the database already has the new row, but the tab does not
+ * know its id yet.
+ */
 const whenSaved = (state: RootState, { Message_ID }: MailMessage): Promise<unknown> =>
   Promise.all(
     tabsOfLetters(state)
@@ -49,13 +52,16 @@ const NOT_DECRYPTED = {
   service: SECTION.mail,
 };
 
-/** The header of a draft names the letters that it quotes. The noted rows count if one is missing there, or cannot be told from others. */
+/**
+ * Returns the ids of the quoted letters, as named in the header of the draft. If one of those is missing or ambiguous, returns
+ * `noted`, the ids from the metadata.
+ */
 async function quotedIn(draftId: number, noted?: readonly number[]): Promise<readonly number[]> {
   const named = await invokeBackend('findQuotedLetters', draftId);
   return named.length === 0 || named.includes(0) ? (noted ?? named) : named;
 }
 
-/** Letters as the store has them now; those that were deleted are no longer quoted, and that is told. */
+/** Quotes the letters as they are stored now. Deleted ones are left out and reported in `failures`. */
 async function quoteAgain(
   ids: readonly number[] = [],
 ): Promise<Partial<Quote> & ReturnType<typeof protectionOf>> {
@@ -67,7 +73,7 @@ async function quoteAgain(
   const title = quote
     ? 'Некоторых исходных писем здесь нет, черновик открыт без них'
     : 'Исходного письма здесь нет, черновик открыт без него';
-  // As it was written on another computer, the letter may still be on its way to this one.
+  // The draft was written on another computer, so the quoted letter may not have arrived here yet.
   const mayCome = ids.includes(0) && {
     text: 'Если оно ещё не получено здесь, закройте черновик, получите письма и откройте его снова',
   };
@@ -76,25 +82,24 @@ async function quoteAgain(
   return { ...quote, failures: [...(quote?.failures ?? []), lost] };
 }
 
-/** A stored letter as its tab begins with it. */
+/** Prepares a stored letter for editing in a new tab. */
 async function asNewLetter(state: RootState, letter: MailMessage, isDraft: boolean): Promise<MailMessage> {
-  // Each letter goes out under a Message-ID of its own: servers take two letters with one for the same.
-  // One without the mark of a draft may have gone out already, and was put back to be sent once more. An open tab may hold what
-  // another computer has gone on with since: neither is a version of the other.
+  // Servers treat letters with the same Message-ID as one. So the draft needs a new one if it was already sent (it has no draft
+  // flag), or if an open tab or another stored letter uses the same.
   const isOpen = tabsOfLetters(state).some(({ message }) => message.Message_ID === letter.Message_ID);
   const isTaken = !isDraft || isOpen || (await isMessageIdShared(letter));
   return {
     ...letter,
     Message_ID: isTaken ? newMessageId(state) : letter.Message_ID,
-    // Where nobody was named, the stored letter has one recipient without an address.
+    // A stored letter without recipients has one empty entry.
     To: letter.To?.filter(Boolean),
     content: withOwnPictures(letter.content ?? ''),
   };
 }
 
 /**
- * Reads a draft with what belongs to it. One whose text or attachments cannot be read stays closed: its next version would take
- * the place of the sound one. Gives what the letter has to tell of those that it quotes.
+ * Loads a draft with its attachments and metadata. Rejects if the text or an attachment cannot be read, because the next save
+ * would replace the intact draft. Returns what went wrong with the quoted letters.
  */
 const loadDraft =
   (index: string, id: number): AppThunk<Promise<Quote['failures']>> =>
@@ -112,8 +117,8 @@ const loadDraft =
     }
     const isDraft = ((row.allFlags ?? 0) & MessageFlag.MessageFlagDraft) !== 0;
     const { quotedIds: noted, isTextSeen, sign: signature, protection } = await loadDraftMetadata(letter);
-    // A row that has come from the server since may hold another text, and one that has gone out holds what it quotes, too.
-    // Letters from servers were checked when they came.
+    // Trust `isTextSeen` only for drafts stored by this program, which have no `verifyTime`. A draft from the server may have
+    // other text, and a sent letter also contains what it quotes.
     const isOwn = isTextSeen && isDraft && Boolean(row.signingTime) && !row.verifyTime;
     const {
       files = [],
@@ -122,7 +127,7 @@ const loadDraft =
       ...quoted
     } = await quoteAgain(isDraft ? await quotedIn(id, noted) : noted);
     const habits = habitsOf(selectAccount(getState(), letter.profileId));
-    // One that has gone out signed may have been put back to be sent once more.
+    // A letter that was sent before keeps its signature and encryption when it is sent again.
     const asBefore = {
       ...(letter.isSigned && { sign: true }),
       ...protectionOf([letter]),
@@ -133,7 +138,7 @@ const loadDraft =
     const isResend = quoted.resendContent !== undefined;
     const draft = { message, sign, encrypt, isTextSeen: isOwn, ...quoted, isResend };
     dispatch(messagesActions.saveMessageDraft({ index, draft }));
-    // What has gone out ends in its signature already.
+    // The text of a sent letter already contains its mail signature.
     const params = signature ?? (isDraft ? undefined : NO_SIGNATURE);
     dispatch(messagesActions.changeChoosedSign({ index, params }));
     const data = [...own.files, ...files];
@@ -141,10 +146,16 @@ const loadDraft =
     return failures;
   };
 
-/** Large files take a while: who clicks again gets no second copy over what he has begun to write. */
+/**
+ * Ids of drafts that are being opened. This takes a while with large files, and a second click must not overwrite what the user
+ * has typed since.
+ */
 const opening = new Set<number>();
 
-/** The user goes on with a draft. Its tab is known by the stored row: Message-IDs of others can be anything. */
+/**
+ * Opens a draft for editing, or shows the tab in which it is open. That tab is found by the row id, because senders can choose
+ * any Message-ID.
+ */
 export const openStoredDraft =
   (letter: MailMessage): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
@@ -161,9 +172,9 @@ export const openStoredDraft =
       await whenSaved(getState(), letter);
       const id = await newestVersion(letter);
       const open = findOpenTab(getState(), id) ?? findOpenTab(getState(), letter.id);
-      // A page that was lost has asked for that.
+      // A window that has crashed since may have started to send the draft.
       if (!open && (await invokeBackend('isBeingSent', id))) return tellOnItsWay();
-      // A tab keeps the name of the row that its letter stood in first, and that may hold another version by now.
+      // The key may be in use: a tab keeps the id with which its letter was opened, although each save changes that id.
       const isTaken = String(id) in getState().messages.messageDrafts;
       const index = isTaken ? newMessageId(getState()) : String(id);
       const failures = open ? [] : await dispatch(loadDraft(index, id));

@@ -12,7 +12,7 @@ import type { RootState } from '../../state';
 export const emailsOf = ({ email, emailArr }: ContactEntry): readonly string[] =>
   email ? [...new Set([email, ...(emailArr ?? []).flatMap(({ value }) => value || [])])] : [];
 
-/** The most trusted first: other people can write into the rest. */
+/** The most trusted first: other people can write into directories and shared address books. */
 const BOOKS = [AddressBookType.local, AddressBookType.LDAP, AddressBookType.cardDav];
 
 /** The contacts of each address in lower case, from the most trusted address book to the least. */
@@ -32,7 +32,7 @@ export const selectEverybodyByAddress = createSelector(
   },
 );
 
-/** As letters name a person: "Анна Белова". */
+/** The name as letters show it: "Анна Белова". */
 export const nameOf = ({ name, middleName, surname }: LocalContact): string =>
   [name, surname || middleName].filter(Boolean).join(' ');
 
@@ -40,10 +40,10 @@ export const nameOf = ({ name, middleName, surname }: LocalContact): string =>
 export const wholeNameOf = ({ name, middleName, surname }: LocalContact): string =>
   [name, middleName, surname].filter(Boolean).join(' ');
 
-/** An address in the place of a name does not tell who its owner is. */
+/** Returns an empty string for an address in place of a name, because it does not tell who its owner is. */
 export const withoutAddress = (name: string): string => (name.includes('@') ? '' : name);
 
-/** The name of a person, or else of a firm. */
+/** The name of the person, or else of the organization. */
 export const titleOf = (contact: ContactEntry): string =>
   withoutAddress(wholeNameOf(contact)) || contact.organization || '';
 
@@ -52,7 +52,7 @@ const NOBODY: readonly ContactEntry[] = [];
 export const selectPeopleAt = (state: RootState, email: string): readonly ContactEntry[] =>
   selectEverybodyByAddress(state).get(email.toLowerCase()) ?? NOBODY;
 
-/** The words of a name, each once, as `foldText` writes them. */
+/** The words of a name, each once, normalized by `foldText`. */
 export type NameWords = readonly string[];
 
 export const wordsOf = (name: string): NameWords => [
@@ -85,14 +85,17 @@ export function isSamePerson(one: NameWords, other: NameWords, among: readonly N
   return among.every((name) => !saysAll(name, shorter) || isSameName(name, fuller));
 }
 
-/** The names in a certificate. That of a firm often names the person who uses it, too. */
+/**
+ * The names in a certificate: that of its subject, and the surname with the given names. The certificate of an organization
+ * often names a person as well.
+ */
 export const ownersOf = ({ subjectFriendlyName = '', subjectName = '' }: PkiItem): readonly NameWords[] =>
   [
     subjectFriendlyName,
     Array.from(subjectName.matchAll(/^(?:SN|G)=(.+)$/gm), ([, part]) => part!).join(' '),
   ].map(wordsOf);
 
-/** The composer has room for 40 characters. Nobody would see another person's name further back. */
+/** The composer shows 40 characters of a name. Another person's name further back would not be seen, so it must not count. */
 const IN_VIEW = /^.{0,40}(?![\p{L}\p{M}\p{N}])/su;
 
 export const titleInView = (contact: ContactEntry): NameWords =>
@@ -115,7 +118,7 @@ export function fullNameOf(contact: ContactEntry): NameWords {
 const fullestFirst = (contacts: readonly ContactEntry[]): readonly ContactEntry[] =>
   contacts.toSorted((a, b) => fullNameOf(b).length - fullNameOf(a).length);
 
-/** Leaves out contacts of people whom the list has already. */
+/** Returns one contact for each person. */
 export function eachPerson(contacts: readonly ContactEntry[]): readonly ContactEntry[] {
   const names = contacts.map(fullNameOf);
   const each: ContactEntry[] = [];
@@ -124,15 +127,18 @@ export function eachPerson(contacts: readonly ContactEntry[]): readonly ContactE
   return each;
 }
 
-/** The person that an entry of a letter means. */
+/** The person that a recipient of a letter refers to. */
 export interface Addressee {
-  /** In the most trusted address book that knows the person. */
+  /** The contact in the most trusted address book that knows the person. */
   readonly contact?: ContactEntry;
-  /** Contacts of several people, if the entry does not tell which of them is meant. */
+  /** Contacts of several people, if it is unclear which of them is meant. */
   readonly candidates?: readonly ContactEntry[];
 }
 
-/** The name in the letter counts. An address alone means the only person who has it in the most trusted address book. */
+/**
+ * Finds the contact by the name in the letter. An address alone means the only person who has it in the most trusted address
+ * book.
+ */
 function findAddressee(people: readonly ContactEntry[], entry: string): Addressee {
   const name = wordsOf(withoutAddress(personIn(entry).name));
   const known = people.filter(titleOf);
@@ -154,7 +160,7 @@ function findAddressee(people: readonly ContactEntry[], entry: string): Addresse
 }
 
 const selectAddresseeFinder = createSelector([selectEverybodyByAddress], (everybody) => {
-  // Lists ask for the same people each time that they are drawn.
+  // Cached, because lists ask for the same people on each rendering.
   const found = new Map<string, Addressee>();
   return (entry: string): Addressee => {
     const addressee =
@@ -167,7 +173,7 @@ const selectAddresseeFinder = createSelector([selectEverybodyByAddress], (everyb
 export const selectAddressee = (state: RootState, entry: string): Addressee =>
   selectAddresseeFinder(state)(entry);
 
-/** Returns the function that finds the contact that an entry in a letter means. */
+/** Returns the function that finds the contact of a recipient in a letter. */
 export const selectNamedFinder = createSelector(
   [selectAddresseeFinder],
   (find) =>
@@ -175,11 +181,14 @@ export const selectNamedFinder = createSelector(
       find(entry).contact,
 );
 
-/** The contact shown beside a name in a received letter. The owner of an address may write their name in other words or letters. */
+/**
+ * The contact shown beside a name in a received letter. If no name fits, it is any contact with the address, because people
+ * write their names in different ways.
+ */
 export const selectPersonOf = (state: RootState, entry: string): ContactEntry | undefined =>
   selectAddressee(state, entry).contact ?? selectPeopleAt(state, getEmail(entry))[0];
 
-/** Returns the function that gives entries of the same person at the same address the same key. */
+/** Returns a function that maps recipients to keys: the same person at the same address has the same key. */
 export const selectRecipientKeys = createSelector(
   [selectAddresseeFinder],
   (find) =>
@@ -187,7 +196,10 @@ export const selectRecipientKeys = createSelector(
       `${find(entry).contact?.id ?? ''} ${getEmail(entry).toLowerCase()}`,
 );
 
-/** What a search looks into for each person of an address. Kept, because folding the names of a whole company would delay typing. */
+/**
+ * The texts that a search compares, one for each person with an address. Cached, because normalizing the names of a whole
+ * company would delay typing.
+ */
 export const selectSearchedTexts = createSelector([selectEverybodyByAddress], (everybody) => {
   const folded = new Map<string, readonly string[]>();
   return (email: string): readonly string[] => {
@@ -206,7 +218,7 @@ export const selectSearchedTexts = createSelector([selectEverybodyByAddress], (e
 const selectSharedNames = createSelector([selectEverybodyByAddress], (everybody): ReadonlySet<string> => {
   const known = new Set<string>();
   const shared = new Set<string>();
-  // Several address books can have the same person.
+  // One contact for each address is enough, because several address books can have the same person.
   for (const contact of new Set(Array.from(everybody.values(), ([first]) => first!))) {
     const name = nameOf(contact);
     (known.has(name) ? shared : known).add(name);
@@ -214,7 +226,7 @@ const selectSharedNames = createSelector([selectEverybodyByAddress], (everybody)
   return shared;
 });
 
-/** The short name, unless it could mean somebody else at the address: father and son may share a mailbox. */
+/** The short name, unless it could mean another person with the same address: father and son may share a mailbox. */
 export function selectNameAt(state: RootState, contact: ContactEntry, email: string): string {
   const [name, whole] = [nameOf(contact), wholeNameOf(contact)];
   const meant = selectAddressee(state, personWithAddress(name, email)).contact;

@@ -4,10 +4,13 @@ const UNREAD = new Set(['STYLE', 'SCRIPT', 'TITLE']);
 const WITH_GAP = new Set(['P', 'H1', 'H2', 'H3', 'H4', 'H5', 'H6', 'UL', 'OL', 'TABLE', 'BLOCKQUOTE', 'PRE']);
 const LINES = new Set(['DIV', 'TR', 'HR']);
 
-/** Where a line ends, however many elements end there; where a gap follows; and a line that holds nothing. */
+/**
+ * Placeholders for line breaks: END ends a line, and several count as one; GAP also leaves a blank line. EMPTY replaces a
+ * `<br>` at the end of a block, which only has an effect if the line is otherwise empty.
+ */
 const [END, GAP, EMPTY] = ['\u0001', '\u0002', '\u0003'];
 
-/** An item may say its own number, and the next ones go on from it. */
+/** The `value` of an item sets its number, and the next items count on from there. */
 function readList(list: HTMLOListElement): string {
   let next = list.start;
   return Array.from(list.children, (item) => {
@@ -37,7 +40,7 @@ function read(node: Node, isAsTyped = false): string {
   return WITH_GAP.has(name) ? GAP + inner + GAP : inner;
 }
 
-/** What an HTML text says, for whoever sees no looks. */
+/** Converts HTML to plain text. */
 export const textOfHtml = (html: string): string =>
   html &&
   read(new DOMParser().parseFromString(html, 'text/html').body)
@@ -52,7 +55,7 @@ export const textOfHtml = (html: string): string =>
     .replace(/^\n+|\n+$/g, '');
 
 interface Parts {
-  /** What was written, as text and as HTML. */
+  /** `preview` is what the user has written as plain text, `content` the same as HTML. */
   readonly preview: string;
   readonly content: string;
   readonly signature: string;
@@ -60,7 +63,7 @@ interface Parts {
   readonly quoted: string;
 }
 
-/** The whole letter for readers whose programs show no HTML: they see nothing else of it. */
+/** The plain-text version of a letter, for mail programs that show no HTML. */
 export function plainLetter({ preview, content, signature, isSignatureAbove, quoted }: Parts): string {
   const own = [preview.trim() ? preview : textOfHtml(content), textOfHtml(signature)];
   if (isSignatureAbove) own.reverse();

@@ -19,7 +19,7 @@ async function attachmentsOf(
   { id, content, containFiles }: MailMessage,
   hasFiles: boolean,
 ): Promise<Carried> {
-  // Only what the text shows is a part of it.
+  // Without `hasFiles`, only the pictures shown in the text are taken.
   const shown = new Set(cidsIn(content ?? '').flatMap(meantCids));
   const isShown = ({ contentId }: Pick<AttachedFile, 'contentId'>) => shown.has(contentId ?? '');
   if (!hasFiles && shown.size === 0) return NOTHING;
@@ -32,18 +32,18 @@ async function attachmentsOf(
   return { files: named, failures };
 }
 
-/** The style sheets of a letter's head tell what is hidden in its text: they go along until the quotation is shown. */
+/** Copies the style sheets from the head of a letter into its body. The composer needs them to find and remove hidden text. */
 function withSheets(content: string): string {
   const body = findBodyTag(content);
   if (!body) return content;
   const start = body.index + body[0].length;
-  // Sheets for one mail program stand in comments, and hide what is meant for all others.
+  // Leave out style sheets in conditional comments: they are meant for one mail program and would hide text for all others.
   const parts = content.slice(0, body.index).match(/<!--[\s\S]*?-->|<style[\s\S]*?<\/style>/gi) ?? [];
   const sheets = parts.filter((part) => !part.startsWith('<!'));
   return content.slice(0, start) + sheets.join('') + content.slice(start);
 }
 
-/** Below a long text nobody may see that the quotation says nothing. */
+/** The user may not notice an empty quotation below a long text, so this error is shown. */
 const notOpened = ({ Subject }: MailMessage): ErrorMsg => ({
   title: 'Исходное письмо не расшифровано, его текста в цитате нет',
   text: Subject || 'Без темы',
@@ -52,8 +52,8 @@ const notOpened = ({ Subject }: MailMessage): ErrorMsg => ({
 });
 
 /**
- * Letters as a new one quotes them, the newest first, with the pictures of their texts and, if wanted, all their files. A letter
- * without its attachments is still worth writing: what is missing is for its own tab to tell.
+ * Quotes letters, given from the newest to the oldest, with the pictures in their texts and, if `hasFiles`, all attachments.
+ * Attachments that cannot be read are reported in `failures`, for the tab of the new letter.
  */
 export async function quoteLetters(found: readonly MailMessage[], hasFiles: boolean): Promise<Quote> {
   const letters = await Promise.all(found.map((letter) => openSealed(letter).catch(() => letter)));

@@ -18,7 +18,7 @@ vi.mock('../../requests/agreements', () => ({
   isAgreed: (agreement: readonly string[]) => Promise.resolve(agreed.has(agreement.join())),
 }));
 vi.mock('../../requests/invokeBackend', () => ({
-  // The hash tells the result of the check.
+  // The hash determines the result of the check.
   invokeBackend: async (_: string, { hash = '' }: PkiItem) => ({
     data: hash.startsWith('valid'),
     ...(hash.startsWith('unproven') && { isUnproven: true }),
@@ -94,10 +94,10 @@ function aLetter(to = '"Борис" <boris@b.ru>') {
 
 interface Case {
   readonly own?: readonly PkiItem[];
-  /** On the contact of Eve, who shares the address, in a book that other people can write into. */
+  /** On the contact of Eve, who has the same address, in an address book that other people can write into. */
   readonly shared?: readonly PkiItem[];
   readonly found: readonly string[];
-  /** After "Для получателя Борис Белов (boris@b.ru) есть только сертификат". */
+  /** Expected text after "Для получателя Борис Белов (boris@b.ru) есть только сертификат". */
   readonly doubt?: string;
   readonly fault?: string;
 }
@@ -247,7 +247,7 @@ it.each([
   const candidates = choices ? people : undefined;
   expect(await find()).toEqual([{ found: found.map((hash) => `valid ${hash}`), candidates }]);
 
-  // The choice counts, and is kept with the draft.
+  // The choice is kept in the draft.
   for (const name of people) {
     const by = `"${name}" <home@b.ru>`;
     const entry = store.getState().messages.messageDrafts['1']!.message.To!.at(-1)!;
@@ -311,7 +311,7 @@ it('shows the name in the letter, unless the contact is the same person', () => 
     (entry) => selectShownAs(store.getState(), entry),
   );
   expect(shown).toEqual(['Ева Белова', 'Ева Белова', 'Ева Белова', 'Олег']);
-  // A received letter may write the name in other words.
+  // A received letter may spell the name differently.
   expect(selectPersonOf(store.getState(), '"Eve Belova" <eve@b.ru>')?.name).toBe('Ева');
 });
 

@@ -58,7 +58,7 @@ interface Held {
   readonly contact: ContactEntry;
   readonly certificate: PkiItem;
   readonly answer?: Answer;
-  /** The contact has only the certificate's name, and the store does not have the certificate either. */
+  /** The contact has only the name of the certificate, and the certificate store does not have it either. */
   readonly isMissing?: boolean;
 }
 
@@ -82,13 +82,13 @@ function faultOf({ answer, isMissing }: Held): string | undefined {
 }
 
 interface OwnCertificates {
-  /** Of the accounts with the address. The user has their keys, also of an expired one. */
+  /** Certificates of the accounts with this address. Expired ones count as well, because the user still has their keys. */
   readonly chosen: readonly PkiItem[];
-  /** Personal certificates that name the address, or no address and the user. */
+  /** Personal certificates that name the address, or the user and no address. */
   readonly others: readonly PkiItem[];
 }
 
-/** With which the user can read a letter to an address of their own, without a contact of themselves. */
+/** If the address is one of the user's own, returns certificates whose keys the user has. No contact is needed for that. */
 function ownCertificates(state: RootState, email: string): OwnCertificates {
   const accounts = state.mailAccounts.mailAccounts.filter(
     ({ mailAccountConnectionParams: { mail } }) => comparable(mail) === comparable(email),
@@ -110,18 +110,18 @@ function ownCertificates(state: RootState, email: string): OwnCertificates {
 
 interface Recipient {
   readonly email: string;
-  /** In the letter; empty if it has the address alone. */
+  /** The name in the letter; empty if there is only an address. */
   readonly name: NameWords;
-  /** With all that is known of it; empty if nothing is. */
+  /** The name with all that contacts and certificates add to it; empty if there is none. */
   readonly fullName: NameWords;
-  /** In the composer. */
+  /** The name shown in the composer. */
   readonly shown: string;
   readonly contact?: ContactEntry;
-  /** Names that tell the people apart who may be meant. */
+  /** Names of the people who may be meant, chosen so that they differ. */
   readonly candidates?: readonly string[];
 }
 
-/** The contact's name, or that in its certificate if somebody else with the address has the same. */
+/** The name of the contact or, if another person with the address has the same one, the name in its certificate. */
 function selectTellingName(state: RootState, contact: ContactEntry, email: string): string {
   const title = titleOf(contact);
   const owners = (contact.certificates ?? []).flatMap(({ subjectFriendlyName }) => subjectFriendlyName ?? []);
@@ -145,8 +145,8 @@ function selectRecipient(state: RootState, entry: string): Recipient {
 }
 
 /**
- * A certificate is the recipient's if two of three things fit: it is stored on a contact with their name, it names the address, it names
- * them.
+ * A certificate is the recipient's if two of three things fit: it is stored on a contact with their name, it names the address,
+ * it names them.
  */
 function belongsTo(
   { email, name, fullName, candidates }: Recipient,
@@ -162,7 +162,8 @@ function belongsTo(
   const isContactNamed = isNamed(titleInView(contact));
   if (isRecipient(fullNameOf(contact)))
     return isForAddress || (isContactNamed && (name.length === 0 || isNamed(name)));
-  // The certificate of another contact may name both: "Иван" in a letter, "Жуков Иван" in the certificate of "Иван Петрович Жуков".
+  // A certificate that names the contact it is stored on is not used: "Жуков Иван" belongs to the contact "Иван Петрович
+  // Жуков", even if the letter is to "Иван".
   return isForAddress && !isContactNamed && owners.some(isRecipient);
 }
 
@@ -211,7 +212,10 @@ function choose(
   return { certificates: [doubted!.certificate], doubt: doubtOf(recipient, doubted!) };
 }
 
-/** A directory may be synchronised right after its certificates were read, which removes them from the contacts. */
+/**
+ * Reading is repeated, because a sync of the directory can remove the certificates from the contacts right after they were
+ * read.
+ */
 const MOST_READINGS = 3;
 
 /** The contacts with the address of each recipient. Certificates of a directory are read only when they are needed. */
@@ -231,7 +235,10 @@ const readPeople =
     return find();
   };
 
-/** The certificates for each recipient of a letter that is to be encrypted. All are checked now: contacts may have old results. */
+/**
+ * Finds the certificates for each recipient of an encrypted letter. All are checked again, because contacts may hold old
+ * results.
+ */
 export const resolveRecipientCertificates =
   (index: string): AppThunk<Promise<readonly EncryptedFor[]>> =>
   async (dispatch, getState) => {
@@ -253,7 +260,7 @@ export const resolveRecipientCertificates =
     const all = [
       ...held.flat().map(({ certificate }) => certificate),
       ...own.flatMap(({ chosen, others }) => [...chosen, ...others]),
-      // The sender's own copy is encrypted with it.
+      // The copy that the sender keeps is encrypted for this certificate.
       ...certificateOfAccount(getState(), selectAccount(getState(), draft.message.profileId)),
     ];
     const answers = await dispatch(checkNow([...new Set(all)]));

@@ -18,7 +18,7 @@ import {
   wordsOf,
 } from './peopleByAddress';
 
-/** A name in the entry stays: it tells which person is meant. An address alone gets the name of its contact. */
+/** Keeps the name of a recipient, because it tells which person is meant. An address alone gets the name of its contact. */
 const selectNamed = (state: RootState, entry: string, email: string): Required<NamedAddress> => {
   const name = withoutAddress(personIn(entry).name);
   const { contact } = selectAddressee(state, entry);
@@ -26,7 +26,7 @@ const selectNamed = (state: RootState, entry: string, email: string): Required<N
   return { name: isContact ? selectNameAt(state, contact, email) : name, email };
 };
 
-/** The recipients in a text that was typed, pasted or chosen. */
+/** Parses the recipients in a text that was typed, pasted or chosen. */
 export const readRecipients = (
   state: RootState,
   text: string | readonly string[],
@@ -36,7 +36,7 @@ export const readRecipients = (
     .flatMap(recipientsIn)
     .map(({ entry, email }) => selectNamed(state, entry, email));
 
-/** Nobody stands there twice, but several people can have the same address. */
+/** Adds recipients, but no person twice. Several people can have the same address. */
 export const addRecipients =
   (index: string, type: RecipientField, text: string | readonly string[]): AppThunk =>
   (dispatch, getState) => {
@@ -51,7 +51,7 @@ export const addRecipients =
     for (const { entry, email } of [text].flat().flatMap(recipientsIn)) {
       const key = keyIn(entry);
       const address = email.toLowerCase();
-      // An address alone means whoever stands there with it.
+      // An address without a name means the recipient who is already listed with it.
       if (known.has(key) || (personIn(entry).name === email && addresses.has(address))) continue;
       known.add(key);
       addresses.add(address);
@@ -61,7 +61,7 @@ export const addRecipients =
     dispatch(messagesActions.addMessageEmails({ index, type, emails }));
   };
 
-/** Everybody of the contact group that the letter was begun for. */
+/** Removes the recipients of the contact group for which the letter was started. */
 export const removeGroup =
   (index: string): AppThunk =>
   (dispatch, getState) => {
@@ -74,7 +74,7 @@ export const recipientsOf = ({
   message: { To = [], Cc, Bcc },
 }: Pick<MessageDraft, 'message'>): readonly string[] => [...To, ...Cc, ...Bcc].filter(Boolean);
 
-/** Whoever encrypts for himself, too, can read the copy that he keeps. */
+/** The certificate of the account, if sent letters are also encrypted for the sender, who can then read them. */
 export const certificateOfAccount = (state: RootState, account?: MailAccountRecord): readonly PkiItem[] => {
   const { certificate, encryptOutgoingForMyself } = account?.mailAccountSafetyParams ?? {};
   return encryptOutgoingForMyself && certificate?.hash && selectIsForEncryption(state, certificate)

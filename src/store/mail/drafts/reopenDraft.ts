@@ -14,7 +14,7 @@ import { newMessageId } from './openNewLetter';
 import { lastVersion } from './saveDraft';
 import { noteInPlaceOf, readUnfinished, type Written } from './draftRecovery';
 
-/** Whoever looks at another tab goes on there, and hears where the letter is. */
+/** Tells the user that the letter is still open in its tab, unless that tab is shown. */
 export const tellOfWaiting =
   (route: string, { draft }: Written, title = 'Письмо не сохранено и не отправлено'): AppThunk =>
   (dispatch, getState) => {
@@ -23,12 +23,15 @@ export const tellOfWaiting =
     dispatch(notifyFailure('global', [{ title, text, service: SECTION.mail, timestamp: timestampOf() }]));
   };
 
-/** A letter of which the user thinks that it is done with waits behind the shown tab. */
+/**
+ * Reopens a letter that could not be sent or stored, or that was recovered after a crash. Its tab opens behind the current one,
+ * with a notice.
+ */
 export const reopenDraft =
   (index: string, route: string, now: Written, title?: string): AppThunk =>
   (dispatch) => {
     const { draft, files, sign } = now;
-    // Stored since its tab was closed, it has another row.
+    // The letter may have got a new row since its tab was closed.
     const { id, Folder_ID, Message_ID } = dispatch(lastVersion(index, now));
     const message = { ...draft.message, id, Folder_ID, Message_ID };
     dispatch(messagesActions.saveMessageDraft({ index, draft: { ...draft, message } }));
@@ -41,7 +44,10 @@ export const reopenDraft =
     dispatch(tellOfWaiting(route, now, title));
   };
 
-/** Large files of other letters lie in a folder that no start finds again. */
+/**
+ * Leaves out files that no longer exist: large attachments from other letters are in a temporary folder, which is lost with a
+ * restart.
+ */
 async function withoutLost(
   now: Written,
 ): Promise<{ readonly found: Written; readonly lost: readonly string[] }> {
@@ -55,7 +61,7 @@ async function withoutLost(
   return { found: { ...now, files: now.files.filter((_, place) => areThere[place]) }, lost };
 }
 
-/** The program starts: letters that its last end has cut off wait in tabs of their own. */
+/** Called when the program starts: opens the letters that were being written when it crashed, each in its own tab. */
 export const reopenUnfinished = (): AppThunk<Promise<void>> =>
   withFailureNotice(MAIL_ROUTE, async (dispatch, getState) => {
     for (const unfinished of await invokeBackend('getUnfinishedLetters')) {
@@ -64,15 +70,15 @@ export const reopenUnfinished = (): AppThunk<Promise<void>> =>
         await invokeBackend('forgetUnfinishedLetter', unfinished.key);
         continue;
       }
-      // The key may be that of a draft or of a service, which can come again.
+      // Use a new key, because a stored draft or a command of a web service may be opened under the old one.
       const index = newMessageId(getState());
       const { found, lost } = await withoutLost(now);
       await showInsertedAgain(index, found.files).catch((error: unknown) => console.error(error));
-      // A stored draft that still has its files stays beside it.
+      // If files are missing, save the letter as a new draft: the old one may still have them.
       const message = { ...found.draft.message, ...(lost.length > 0 && { id: 0, Message_ID: index }) };
       const written = { ...found, draft: { ...found.draft, message } };
       const route = `/message/:${index}`;
-      // Whatever it began with: it is worth keeping.
+      // With an empty fingerprint, the letter counts as changed and is saved.
       changeLetterState(index, { kept: { print: '' } });
       dispatch(reopenDraft(index, route, written, 'Незаконченное письмо восстановлено'));
       const title = `Не восстановлены вложения: ${lost.join(', ')}`;

@@ -18,7 +18,7 @@ import { withCarriedPictures } from './letterPictures';
 import { changeLetterState, type DraftRow, letterState } from './letterStates';
 import { forgetUnfinished, noteUnfinished, type Written } from './draftRecovery';
 
-/** The letter as it is written now, with keys that its editor has not handed over yet. */
+/** Returns a snapshot of the letter with everything typed so far; undefined if there is no such letter. */
 export const readLetter =
   (index: string): AppThunk<Written | undefined> =>
   (_dispatch, getState) => {
@@ -38,7 +38,7 @@ const written = (state: RootState, index: string): Written | undefined => {
   return { draft, files: attachedFiles[index] ?? NO_FILES, sign, ownSign: isOwn ? sign.html : undefined };
 };
 
-/** Where the last version of a letter is stored, also when its tab has been closed since. */
+/** Ids of the last stored version of a letter, even if its tab is closed. */
 export const lastVersion =
   (index: string, { draft }: Written): AppThunk<DraftRow> =>
   (_dispatch, getState) =>
@@ -46,7 +46,7 @@ export const lastVersion =
 
 const EMPTY_TEXT = /^(<p>(<br>)?<\/p>\s*)?$/;
 
-/** Tells whether anything was changed that is worth keeping. */
+/** Compared to find out whether a letter has changes that must be saved. */
 export const fingerprint = ({ draft: { message }, files, ownSign }: Written): string => {
   const { To, Cc, Bcc, Subject, content, profileId, enableDeliveryReport, enableReadReport } = message;
   return JSON.stringify([
@@ -63,7 +63,10 @@ export const fingerprint = ({ draft: { message }, files, ownSign }: Written): st
   ]);
 };
 
-/** A draft that was stored before it was to be encrypted may lie on the server. One whose account was removed is gone. */
+/**
+ * Whether the stored draft is up to date. It is not if encryption was switched on since, because the server may have the draft,
+ * or if the draft was deleted with its account.
+ */
 const isKept = (state: RootState, index: string, now: Written): boolean => {
   const { print, encrypt = now.draft.encrypt, row = now.draft.message } = letterState(index).kept ?? {};
   const isGone = Boolean(row.id) && !selectAccount(state, now.draft.message.profileId);
@@ -76,7 +79,7 @@ const NO_ACCOUNT = {
   service: SECTION.mail,
 };
 
-/** To be called when a letter is shown to be written: as it is then, it needs no saving. */
+/** Must be called when a letter is opened for writing, because its initial state needs no saving. */
 export const rememberDraft =
   (index: string): AppThunk =>
   (_dispatch, getState) => {
@@ -86,7 +89,7 @@ export const rememberDraft =
     changeLetterState(index, { kept: { print: fingerprint(now), ...(message.id && { encrypt }) } });
   };
 
-/** Once no save of the letter is under way. */
+/** Resolves when no save of the letter is pending. */
 export const savesOf = (index: string): Promise<unknown> => letterState(index).saving ?? Promise.resolve();
 
 /** Sends a letter, unless that is being done already. */
@@ -101,7 +104,7 @@ export function sendOnce(index: string, send: () => Promise<boolean>): Promise<b
   return sends;
 }
 
-/** Rejects only when the worker has died over the letter: then the next one stores it. */
+/** Retries once, because `saveMessageDraft` rejects only if the worker crashes. A new worker then stores the letter. */
 const storeDraft = (letter: SendMessageParams) =>
   invokeBackend('saveMessageDraft', letter).catch(() => invokeBackend('saveMessageDraft', letter));
 
@@ -111,12 +114,12 @@ const keep =
     const { encrypt } = now.draft;
     if (!selectAccount(getState(), now.draft.message.profileId))
       throw [{ ...NO_ACCOUNT, timestamp: timestampOf() }];
-    // Saved meanwhile, the letter has a row that its next version takes the place of.
+    // An earlier save may have given the letter a new row, which this version must replace.
     const { id, Folder_ID, Message_ID } = dispatch(lastVersion(index, now));
     const message = { ...now.draft.message, id, Folder_ID, Message_ID };
     const content = message.content ?? '';
     const attaches = await attachmentsFor(now.files, { content, msgId: id || undefined });
-    // After a sudden end the stored draft would not know it.
+    // Store this first, or else a crash could leave a draft that is not marked for encryption.
     if (encrypt) await noteBeside(message, now);
     const { data, errorMsgs } = await storeDraft({
       message: { ...message, content: withCarriedPictures(content) },
@@ -149,16 +152,17 @@ const noteBeside = (
 ): Promise<void> =>
   saveDraftMetadata(row, { quotedIds, isTextSeen, sign: signature, protection: { sign, encrypt } }, replaced);
 
-/** Stores what has changed of a letter since it was last stored; fails with the reason. */
+/** Stores a letter if it has changed since it was last stored. Rejects with the reason if that fails. */
 export const saveChanged =
   (index: string, now: Written | undefined, isBeingSent = false): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     if (!now || letterState(index).isSent) return;
-    // Once another computer has sent an earlier version, servers would take this one for the same letter: the store names it anew.
+    // If another computer has sent an earlier version, servers would take this one for the same letter. Saving it again gives
+    // it a new Message-ID.
     const canBeSent = async (row: DraftRow) => Boolean(row.id) && !(await isMessageIdShared(row));
     const isSafe = async () =>
       isKept(getState(), index, now) && (!isBeingSent || canBeSent(dispatch(lastVersion(index, now))));
-    // A save that is under way may store what the user has taken back since.
+    // Compare after the pending save, because that may be storing changes which the user has undone since.
     const turn = savesOf(index).then(async () => {
       if (!(await isSafe())) return dispatch(keep(index, now, isBeingSent));
       forgetUnfinished(index);
@@ -171,8 +175,8 @@ export const saveChanged =
   };
 
 /**
- * A letter is stored on this device before it goes out, whatever becomes of the program meanwhile. One that cannot be stored
- * goes out all the same: its copy meets the same obstacle, and then that is told.
+ * Stores a letter before it is sent, so that a crash cannot lose it. A failure does not stop the sending: storing the sent copy
+ * will fail for the same reason and report it.
  */
 export const keepBeforeSending =
   (index: string, now: Written): AppThunk<Promise<void>> =>
@@ -181,27 +185,28 @@ export const keepBeforeSending =
     await savesOf(index);
   };
 
-/** The server may have the draft from the time before it was to be encrypted, for everybody there to read. */
+/** Whether the server may still have the draft from before encryption was switched on, readable for others. */
 const isOpenElsewhere = (index: string, { draft }: Written): boolean =>
   draft.encrypt && letterState(index).kept?.encrypt === false;
 
-/** A sudden end of the program takes nothing of the letter that has been written before this. */
+/** Stores the letter for recovery after a crash. */
 export const autosaveDraft =
   (index: string): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const now = dispatch(readLetter(index));
     if (!now || letterState(index).sending) return;
-    // How it is to go out is no part of a stored draft, and may have changed alone. Whoever leaves the letter hears of a failure.
+    // The text is stored, but the options for signing and encryption may have changed. Failures are reported when the user
+    // leaves the letter.
     if (isKept(getState(), index, now)) await dispatch(saveChanged(index, now)).catch(() => {});
     else if (isOpenElsewhere(index, now))
       await dispatch(saveChanged(index, now)).catch(() => noteUnfinished(index, now));
     else await noteUnfinished(index, now);
   };
 
-/** As much as a sudden end of the program may take from somebody who writes on and on. */
+/** Interval of the autosave: a crash loses no more than what was typed in this time. */
 const NOTED_EACH_MS = 3000;
 
-/** As long as the letter is open, also behind another tab: when that was chosen, there may have been no room to store it. */
+/** Saves the letter regularly while it is open, even behind another tab, because saving it on leaving may have failed. */
 export const startAutosave =
   (index: string): AppThunk =>
   (dispatch) => {
@@ -210,11 +215,11 @@ export const startAutosave =
     changeLetterState(index, { noting });
   };
 
-/** Another tab is shown: what was written is safe from now on, or the reason is told in its tab. */
+/** Called when the user leaves the tab of a letter: stores it, or reports the reason in its tab. */
 export const saveDraftOnLeaving =
   (index: string, route: string): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
-    // Whoever sends a letter or closes its tab sees to it.
+    // Skip a letter that is being sent or closed, because both store it themselves.
     const isOpen = getState().user.userTabs.some((tab) => tab.route === route);
     if (!isOpen || letterState(index).sending) return;
     await dispatch(withFailureNotice(route, () => dispatch(saveChanged(index, dispatch(readLetter(index))))));

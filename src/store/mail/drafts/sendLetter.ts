@@ -27,7 +27,7 @@ interface Ready extends Written {
   readonly signer: string | undefined;
 }
 
-/** What the worker is told to send. */
+/** Builds the request for the backend worker. */
 const toOrder =
   ({ draft, files, sign: chosen, encryptedFor, signer }: Ready): AppThunk<Promise<SendMessageParams>> =>
   async (_dispatch, getState) => {
@@ -40,10 +40,11 @@ const toOrder =
     const isSignatureAbove = Boolean(ending?.beforeText);
     const text = withSignature(content, signature, isSignatureAbove);
     const quoted = isResend ? resendContent : '';
-    // Somebody has to get the letter itself. Hidden recipients get copies of their own, which name nobody else's certificate.
+    // Hidden recipients get separate copies, because an encrypted letter names the certificates of all its recipients. If there
+    // are no others, the first hidden one gets the letter itself.
     const inView = [...(message.To ?? []), ...message.Cc].filter(Boolean);
     const seen = new Set(inView.length > 0 ? inView : message.Bcc.slice(0, 1));
-    // Somebody may have been taken out since.
+    // Recipients may have been removed since their certificates were found.
     const wanted = new Set(encrypt ? recipientsOf(draft) : []);
     const known = encryptedFor.filter(({ recipient }) => wanted.has(recipient));
     const recipients = known.flatMap(({ recipient, certificates }) =>
@@ -73,7 +74,10 @@ const toOrder =
     };
   };
 
-/** A worker that dies may have sent the letter before: the next one knows, and does the rest. */
+/**
+ * If the worker crashes, it may have sent the letter already. `finishSending` tells whether it has, and does what is left to
+ * do.
+ */
 async function sendMessage(order: SendMessageParams): Promise<SendAnswer> {
   try {
     return await invokeBackend('sendMessage', order);
@@ -110,9 +114,9 @@ const send =
   };
 
 /**
- * Sends a letter as it stands, once however often it is asked; true when it has gone out. Failures are told in its tab. Whoever
- * has closed that meanwhile has called it off, also when he has opened the letter again: files and certificates may have taken a
- * while. `encryptedFor` is what was found when the user asked for it, in this `visit`: from then on address books may change.
+ * Sends a letter and resolves to whether it was sent; a second call while it is being sent does not send it again. If the user
+ * closes the tab before everything is ready, `visit` is aborted and the letter is not sent. `encryptedFor` holds the checked
+ * certificates.
  */
 export const sendLetter =
   (
@@ -130,7 +134,7 @@ export const sendLetter =
     }
     const letter = dispatch(readLetter(index));
     if (!letter) return false;
-    // The user has added somebody, or ticked "Зашифровать", while the certificates were checked.
+    // The user may have added recipients or ticked "Зашифровать" while the certificates were checked.
     const lacking = lackingCertificates(letter.draft, encryptedFor);
     if (lacking.length > 0) {
       const title = noticeOfLacking(lacking, encryptedFor);

@@ -41,7 +41,7 @@ export function signatureOf(account?: MailAccountRecord): ChosenSign | undefined
   return signature && toChosenSign(signature);
 }
 
-/** The certificate that a signed letter names at its end. */
+/** The certificate whose details a signed letter shows at its end. */
 export function namedCertificate(
   { sign }: Pick<MessageDraft, 'sign'>,
   account: MailAccountRecord | undefined,
@@ -58,10 +58,13 @@ const wordsIn = (html: string): string =>
     .replace(/&nbsp;|\s+/g, ' ')
     .trim();
 
-/** Whether a signature only names the program. Earlier versions have written it otherwise, and with another address. */
+/**
+ * Whether a mail signature is the default one, which names the program. Only words are compared, because earlier versions had
+ * other formatting and another link.
+ */
 export const isOfProgram = (html: string): boolean => wordsIn(html) === wordsIn(DEFAULT_SIGN_HTML);
 
-/** What ends a letter: the chosen signature and, of a signed letter, whose certificate it bears. */
+/** Returns the end of a letter: the mail signature and, if given, the details of the certificate. */
 export function signatureHtml({ html = '' }: Partial<ChosenSign>, certificate: PkiItem | undefined): string {
   if (isBlank(html)) return '';
   if (!certificate) return html;
@@ -69,7 +72,7 @@ export function signatureHtml({ html = '' }: Partial<ChosenSign>, certificate: P
   return `${own}${SIGN_WITH_SIGNATURE_INFO_HTML}${certificateHtml(certificate)}`;
 }
 
-/** Puts the signature above or below the text. */
+/** Puts the mail signature above or below the text. */
 export function withSignature(content: string, signature: string, beforeText: boolean): string {
   if (!signature) return content;
   const [above, below] = beforeText ? [`${signature}<br>`, ''] : ['', `<br>${signature}`];

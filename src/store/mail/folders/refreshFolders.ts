@@ -21,7 +21,6 @@ async function loadFolders(accountId: number): Promise<MailFolderEntry[]> {
     }));
 }
 
-/** Reads all counters anew. */
 export const refreshMailCounters = reloadUntilStable(
   ({ mailAccounts, messages }) => [
     mailAccounts.choosedMailAccountId,
@@ -34,23 +33,23 @@ export const refreshMailCounters = reloadUntilStable(
     return { accountId, counts: await invokeBackend('getMailCounts', { accountId, hideReports }) };
   },
   (found) => (dispatch, getState) => {
-    // The store still has letters that have left the lists: the end of that action asks again.
+    // While letters are being moved or deleted, the database still counts them. The end of that action reloads the counters.
     if (getState().messages.removalsUnderWay === 0) dispatch(messagesActions.setCounts(found));
   },
 );
 
-/** Folders appear at once, and their counters a little later. */
+/** Shows the folders at once; `refreshMailCounters` adds their counters. */
 const refreshFoldersOf =
   (profileId: number): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const foldersToSet = await loadFolders(profileId);
-    // The account may have been removed while the answer was on its way.
+    // The account may have been removed while its folders were loading.
     if (!selectAccount(getState(), profileId)) return;
     dispatch(messagesActions.setFolders({ profileId, foldersToSet }));
     dispatch(showInboxOfOnlyAccount());
   };
 
-/** The only account has no "Все входящие": its inbox is what the mail screen begins with. */
+/** With a single account there is no list "Все входящие", so the mail screen starts with the inbox. */
 const showInboxOfOnlyAccount = (): AppThunk => (dispatch, getState) => {
   const { messages, mailAccounts } = getState();
   const [account, ...others] = mailAccounts.mailAccounts;
@@ -61,11 +60,11 @@ const showInboxOfOnlyAccount = (): AppThunk => (dispatch, getState) => {
 };
 
 /**
- * Reads the folders of all accounts and the counters anew: letters can be moved to each of them. What cannot be read stays
- * as it was, and the reason is told.
+ * Reloads the counters and the folders of all accounts, since letters can be moved to any of them. What cannot be loaded stays
+ * as it was, and a notice gives the reason.
  */
 export const refreshFolders = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
-  // Before anything is read: what changes meanwhile asks for the next time.
+  // Reset the flag before loading, so that a change during the load triggers the next one.
   dispatch(messagesActions.setNeedToRefreshFolders(false));
   const accounts = getState().mailAccounts.mailAccounts;
   const ends = await Promise.allSettled(accounts.map(({ id = 0 }) => dispatch(refreshFoldersOf(id))));

@@ -13,7 +13,7 @@ import { tellNewLetters } from './tellNewLetters';
 
 type SyncResult = Partial<MailSyncResult> & Pick<MailOperationResult, 'profileChanges'>;
 
-/** A result without counters stands for a change, too: a sent letter was filed. */
+/** Results without counters (`undefined`) count as changes: a server has stored a letter that was written here. */
 const hasChanged = (result: SyncResult): boolean =>
   result.messagesRecieved !== 0 ||
   result.messagesChanged !== 0 ||
@@ -23,7 +23,7 @@ const hasChanged = (result: SyncResult): boolean =>
 const changesOf = (results: readonly (SyncResult | undefined)[]): readonly ProfileChanges[] =>
   results.flatMap((result) => result?.profileChanges ?? []);
 
-/** Whatever was changed on servers or in the store: the folders concerned are read again. */
+/** Marks the lists of changed folders as stale, and counts the accounts that could not be reached. */
 export const applySyncChanges =
   (results: readonly (SyncResult | undefined)[]): AppThunk =>
   (dispatch) => {
@@ -34,17 +34,20 @@ export const applySyncChanges =
     if (failed.length > 0) dispatch(mailAccountsActions.setNewErrorsCount(failed));
   };
 
-/** Whoever has signed a folded letter is judged anew by the store alone. One that is read has a check of its own. */
+/**
+ * Whether the database alone judges the signer again: true for outdated letters that are collapsed in their conversation. An
+ * expanded letter is checked by `verifyOrDecryptMessage`.
+ */
 const isJudgedByStore = ({ isSigned, isOutdated, reVerifyed, isBeingChecked }: MailMessage): boolean =>
   isSigned && Boolean(isOutdated) && !reVerifyed && !isBeingChecked;
 
-/** Opened letters stay as they are, but what others report of them is shown at once, and where these are now. */
+/** Updates the folder, the receipts and the signer of opened letters from the database. Their text stays as it is. */
 export const renewOpened =
   (isMeant: (letter: MailMessage) => boolean): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const asked = Object.values(getState().messages.messagesToView).flat().filter(isMeant);
     if (asked.length === 0) return;
-    // One that has gone, as a draft that was sent, is no failure, and keeps no other from being renewed.
+    // A deleted letter, such as a sent draft, yields no data instead of an error, so the others are still updated.
     const answers = await Promise.all(
       asked.map(({ id, Message_ID, Folder_ID, profileId }) =>
         invokeBackend('getUpdatedPreview', {
@@ -59,7 +62,7 @@ export const renewOpened =
     const opened = Object.values(getState().messages.messagesToView).flat();
     const folded = new Set(opened.filter(isJudgedByStore).map(({ id }) => id));
     for (const { data } of answers) {
-      // In the place of one that has gone, the store gives another with its Message-ID.
+      // In place of a deleted letter, the database may return another one with the same Message-ID.
       if (!data || !ids.has(data.id)) continue;
       const { certificate } = previewToMail([data])[0]!;
       const { id, folderId, accountId, localMessage, ...reports } = data;
@@ -71,7 +74,10 @@ export const renewOpened =
     }
   };
 
-/** That a letter was sent is known before its server has it, and reports come later still. So are signers who were revoked. */
+/**
+ * Opened letters that a sync may have changed: they expect receipts, are not on their server yet, or have a signer to be judged
+ * again.
+ */
 const changesLater =
   (changes: readonly ProfileChanges[]) =>
   (letter: MailMessage): boolean =>
@@ -88,14 +94,15 @@ const takeResults =
   (dispatch, getState) => {
     if (results.some(hasChanged)) {
       dispatch(messagesActions.setNeedToRefreshFolders(true));
-      // Marks and conversations change in lists of several folders, too.
+      // Flags and conversations may also have changed in the lists of other folders.
       dispatch(messagesActions.markListsStale(undefined));
     }
     dispatch(applySyncChanges(results));
-    // The next change of the folder asks again.
+    // If this fails, the next change of the folder tries again.
     dispatch(renewOpened(changesLater(changesOf(results)))).catch(console.error);
     dispatch(followMoved(changesOf(results))).catch(console.error);
-    // Of an account that cannot be reached there may be news all the same: a draft that waits here for its server.
+    // Reset the error count only of accounts that were reached. Unreachable ones may report changes too, such as a draft that
+    // waits for its server.
     const reached = changesOf(results.filter(({ status }) => status)).filter(
       ({ accountId, connErrorsCount }) =>
         !connErrorsCount && selectAccount(getState(), accountId)?.mailAccountConnectionParams.errorCount,
@@ -103,7 +110,7 @@ const takeResults =
     if (reached.length > 0) dispatch(mailAccountsActions.resetErrorsCount(reached));
   };
 
-/** What synchronisations in the background have brought. */
+/** Handles the results of syncs in the background. */
 export const hearSync =
   ({ data, errorMsgs }: CommonPushes['autoSyncMail']): AppThunk =>
   (dispatch) => {
@@ -112,7 +119,7 @@ export const hearSync =
     if (errorMsgs?.length) dispatch(notifyFailure(MAIL_ROUTE, errorMsgs));
   };
 
-/** The newest letters of one account, now. Its other folders follow, and are told by `autoSyncMail`. */
+/** Fetches the newest letters of one account. Its other folders follow in the background and are reported by `autoSyncMail`. */
 export const fetchInbox =
   (accountId: number): AppThunk<Promise<void>> =>
   async (dispatch) => {
@@ -121,7 +128,7 @@ export const fetchInbox =
       if (data) dispatch(takeResults([data]));
       if (errorMsgs?.length) dispatch(notifyFailure(MAIL_ROUTE, errorMsgs));
     } catch (error) {
-      // The next periodic run fetches the same.
+      // No notice is needed, because the next periodic sync fetches the same letters.
       console.error(error);
     }
   };

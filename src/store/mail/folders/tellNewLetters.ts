@@ -9,12 +9,12 @@ const RECEIPT = 'Подтверждение прочтения';
 const listed = (letters: readonly RecievedInfo[]): string =>
   letters.map(({ subject, from }) => `${showDirectionMarks(subject)} - ${senderName(from)}`).join('\n');
 
-/** A desktop without notices is no failure: the letters are in the list. */
+/** Failures are only logged, because some desktops cannot show notifications. */
 const show = (title: string, letters: readonly RecievedInfo[]): void => {
   requestMain('showDesktopNotice', { title, text: listed(letters) }).catch(console.error);
 };
 
-/** On the desktop, where the user sees it also while the window is hidden. */
+/** Shows desktop notifications, which the user sees even if the window is hidden. */
 export function tellNewLetters(results: readonly Partial<MailSyncResult>[]): void {
   const news = results.flatMap(({ recievedInfo = [] }) => recievedInfo);
   const count = news.filter(({ subject }) => subject !== RECEIPT).length;

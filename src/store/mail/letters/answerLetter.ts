@@ -20,7 +20,10 @@ const inTheNameOf =
   (_dispatch, getState) =>
     (selectAccount(getState(), letter.profileId) ?? selectChosenAccount(getState()))?.id;
 
-/** Answers the sender, or everybody who got the letter. Whoever answers a letter of his own goes on writing to its recipients. */
+/**
+ * Opens an answer to the sender (`replyToOne`) or to everybody who got the letter. An answer to the user's own letter goes to
+ * the recipients of that letter.
+ */
 export const replyToMessage =
   (route: string, letter: MailMessage, replyToOne: boolean): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
@@ -48,7 +51,7 @@ export const replyToMessage =
     dispatch(openNewLetter(answer, route));
   };
 
-/** Hands on a letter with all its files, or the texts of a whole conversation, the newest first. */
+/** Forwards a letter with all its attachments, or only the texts of a whole conversation, the newest first. */
 export const forwardMessages =
   (route: string, letters: readonly MailMessage[]): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
@@ -67,7 +70,7 @@ export const forwardMessages =
     dispatch(openNewLetter(forwarded, route));
   };
 
-/** Tells the sender that the letter was read, from each of the user's accounts that it was addressed to. */
+/** Sends a read receipt from each of the user's accounts that the letter was addressed to. */
 export const sendReadConfirmation =
   (route: string, letter: MailMessage): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {

@@ -3,7 +3,9 @@ import { newestVersion } from '../../requests/drafts';
 import type { AppThunk } from '../../state';
 import { isInDrafts } from './isInDrafts';
 
-/** A draft that is stored anew gets another row, and for a moment the list still has the old one. */
+/**
+ * Returns a draft with the row id of its newest version. Each save gives it a new row, and the list may still show the old one.
+ */
 export const asNewestVersion =
   (letter: MailMessage): AppThunk<Promise<MailMessage>> =>
   async (_dispatch, getState) =>

@@ -7,7 +7,7 @@ import { messagesActions, messagesSlice } from '../messagesSlice';
 import { forwardMessages } from './answerLetter';
 
 const files = ['счёт.pdf', 'акт.pdf'].map((filename, id) => ({ id, previewId: 7, filename, size: 3 }));
-/** The content of the second one has been lost. */
+/** The content of the second file is lost. */
 const answers: Readonly<Record<string, unknown>> = {
   listAttachments: files,
   getAttachments: files.map((file, place) => ({ ...file, content: place ? null : 'UERG' })),

@@ -7,7 +7,7 @@ import { invokeBackend } from '../../requests/invokeBackend';
 import { requestMain } from '../../requests/requestMain';
 import type { AttachedFile } from '../messagesState';
 
-/** Larger ones go along as files: the window cannot hold them. */
+/** In bytes. Attachments that are larger together become temporary files, because the window cannot hold them in memory. */
 const MOST_IN_WINDOW = 20_000_000;
 
 const toAttachedFile = ({ filename, size, content, contentId }: StoredAttachment): AttachedFile => ({
@@ -18,7 +18,7 @@ const toAttachedFile = ({ filename, size, content, contentId }: StoredAttachment
   contentId: contentId ?? undefined,
 });
 
-/** What a letter takes over from another one, and why something is missing. */
+/** Attachments taken over from another letter, and the reasons why some are missing. */
 export interface Carried {
   readonly files: readonly AttachedFile[];
   readonly failures: readonly ErrorMsg[];
@@ -31,10 +31,16 @@ const notRead = (names: readonly string[]): ErrorMsg => ({
   timestamp: timestampOf(),
 });
 
-/** An attachment whose content has been lost is none: an empty file in its place would look like the real one. */
+/**
+ * Whether the content of an attachment can still be read. If it is lost, an empty file in its place would look like the real
+ * one.
+ */
 const isWhole = ({ content, size }: StoredAttachment): boolean => Boolean(content) || size === 0;
 
-/** Attachments of a stored letter for one that is being written. Those that cannot be read are told, and stay out. */
+/**
+ * Reads the attachments of a stored letter for one that is being written. Those that cannot be read are left out and reported
+ * in `failures`.
+ */
 export async function carryAttachments(
   { id, containFiles }: Pick<MailMessage, 'id' | 'containFiles'>,
   isWanted: (file: ListedAttachment) => boolean = () => true,
@@ -48,7 +54,7 @@ export async function carryAttachments(
       (file) => isWanted(file) && isWhole(file),
     );
     const names = whole.map(({ filename }) => filename);
-    // Two can have the same name: each that was read stands for one of them.
+    // Several attachments can have the same name, so each one that was read accounts for one of them.
     const lost = wanted.filter(({ filename }) => {
       const place = names.indexOf(filename);
       return place < 0 || names.splice(place, 1).length === 0;

@@ -29,13 +29,13 @@ vi.mock('../../requests/invokeBackend', () => ({ invokeBackend: ask }));
 vi.mock('../../requests/drafts', () => ({ newestVersion: vi.fn() }));
 
 const aRow = (id: number) => ({ id, folderId: 3, accountId: 1, threadId: 7, references: [] });
-/** Letters of a conversation, each by its id and the day on which it was written. */
+/** Letters of a conversation, each given by its id and date. */
 const aThread = (...letters: (readonly [id: number, date: string])[]) =>
   letters.map(([id, date]) => ({ ...aRow(id), date, messageId: `${id}@x`, chainLength: letters.length }));
 let store: AppStore;
 const chosen = () => store.dispatch(readRows(selectTargets(store.getState())));
 
-/** So many ticked letters in a folder. */
+/** Fills the folder with `count` letters and ticks them all. */
 function choose(count: number, habits: object = {}): void {
   const account = { id: 1, mailAccountCommonParams: habits } as unknown as MailAccountRecord;
   const preview = Array.from({ length: count }, (_, id) => ({

@@ -18,7 +18,7 @@ import { keepTicks } from './keepTicks';
 export interface FolderTarget {
   readonly targetAccountId: number;
   readonly targetFolderId: number;
-  /** The folder that they are moved out of; 0 or nothing where letters of several are listed. */
+  /** The folder that the letters are moved out of; 0 or undefined if the list shows letters of several folders. */
   readonly shownFolderId?: number;
 }
 
@@ -27,7 +27,7 @@ interface Answer {
   readonly errorMsgs: readonly ErrorMsg[];
 }
 
-/** What letters are for the worker. */
+/** Converts letters to the references that requests to the backend worker use. */
 export const refsOf = (letters: readonly MailMessage[]): MessageRef[] =>
   letters.map(({ id, Folder_ID, profileId, Message_ID, threadId }) => ({
     id,
@@ -37,7 +37,7 @@ export const refsOf = (letters: readonly MailMessage[]): MessageRef[] =>
     threadId,
   }));
 
-/** Letters of several accounts can stand in one list: each account is asked by itself. */
+/** Groups letters by account, because each request is for one account. */
 const byAccount = (letters: readonly MailMessage[]) =>
   [...groupByKey(letters, ({ profileId }) => profileId)].sort(([one], [other]) => one - other);
 
@@ -53,14 +53,14 @@ interface TakingAway {
   readonly name: string;
   readonly total: number;
   readonly portions: Parameters<typeof inPortions>[1];
-  /** Where the letters of an account go; nothing when they are deleted. */
+  /** Where the letters of an account are moved to; undefined if they are deleted. */
   readonly targetOf?: (accountId: number) => FolderTarget | undefined;
   readonly work: (accountId: number, letters: readonly MessageRef[]) => Promise<Answer>;
 }
 
 /**
- * Takes letters out of the lists and has them moved or deleted; then all is shown as the store has it. So letters that could
- * not be moved come back with their ticks, and the reason is told.
+ * Removes letters from the lists at once, then moves or deletes them with `work`. Letters for which that fails come back with
+ * their ticks, and the reason is reported.
  */
 const takeAway =
   ({ portions, targetOf, work, ...about }: TakingAway): AppThunk<Promise<boolean>> =>
@@ -81,7 +81,7 @@ const takeAway =
         try {
           const answers = await Promise.all(
             accounts.map(({ accountId, letters }) =>
-              // What one account fails with, or waits for, keeps no other from its turn.
+              // Catch failures here, so that the letters of other accounts are still moved or deleted.
               work(accountId, refsOf(letters)).catch((error: unknown): Answer => ({
                 results: [undefined],
                 errorMsgs: recordsOf(error),
@@ -90,7 +90,7 @@ const takeAway =
           );
           const results = answers.flatMap((answer) => answer.results);
           dispatch(applySyncChanges(results));
-          // Tabs offer what can be done with a letter where it is now.
+          // Update opened letters, because their tabs offer actions that depend on the folder.
           const ids = new Set(portion.map(({ id }) => id));
           dispatch(renewOpened(({ id }) => ids.has(id))).catch(console.error);
           const failures = [
@@ -115,7 +115,7 @@ async function moveTo(accountId: number, refs: readonly MessageRef[], target: Fo
     const { data, errorMsgs = [] } = await invokeBackend('movingMessagesToFolders', request);
     return { results: [data], errorMsgs };
   }
-  // Failures of moves between accounts are told to the whole window by the worker.
+  // The worker reports failures of moves between accounts itself.
   const { data = [] } = await invokeBackend('moveMessagesBetweenAccounts', {
     previewIds: refs.map(({ id }) => id),
     targetAccountId,
@@ -150,7 +150,7 @@ export const moveLetters = (
 export const trashOf = (folders?: readonly MailFolderEntry[]): MailFolderEntry | undefined =>
   groupFoldersForDisplay(folders).trash[0];
 
-/** Moves letters to the trash of their own accounts, which all have one. */
+/** Moves letters to the trash of their own accounts. All of these accounts must have one. */
 export const throwAwayLetters =
   (route: string, letters: readonly MailMessage[]): AppThunk<Promise<boolean>> =>
   (dispatch, getState) => {
@@ -169,7 +169,7 @@ const deleteForEver = async (accountId: number, refs: readonly MessageRef[]): Pr
   return { results: [data], errorMsgs };
 };
 
-/** For ever, on the server and here. */
+/** Deletes letters for ever, on the server and on this device. */
 export const deleteLetters = (route: string, letters: readonly MailMessage[]): AppThunk<Promise<boolean>> =>
   takeAway({
     route,
@@ -179,7 +179,7 @@ export const deleteLetters = (route: string, letters: readonly MailMessage[]): A
     work: deleteForEver,
   });
 
-/** For ever: the letters that the folder has now, also those that were never in view. What comes into it meanwhile stays. */
+/** Deletes all letters of a folder for ever, even those that were never in view. Letters that arrive during this stay. */
 export const emptyFolder = ({ accountId, id: folderId }: MailFolderEntry): AppThunk<Promise<void>> =>
   withFailureNotice(MAIL_ROUTE, async (dispatch) => {
     const rows = await invokeBackend('getMessages', { accountId, folderId, isBrief: true });

@@ -58,25 +58,25 @@ export const selectTargets = createSelector(
   (ticked, selected) => (ticked.length > 0 ? ticked : selected ? [selected] : NONE),
 );
 
-/** Letters are opened with their conversation. */
+/** Whether letters are opened with their whole conversation. */
 export const selectIsGrouped = (state: RootState): boolean =>
   Boolean(selectChosenAccount(state)?.mailAccountCommonParams?.lettersGrouping);
 
-/** A row of the list on the screen stands for a whole conversation. */
+/** Whether each row of the list on the screen is a whole conversation. */
 export const selectShowsThreads = (state: RootState): boolean =>
   showsThreads(selectListQuery(state, shownListKey(state.messages)));
 
-/** The list on the screen holds letters that are kept on this device alone, or what was found among them. */
+/** Whether the list on the screen shows letters that are kept on this device alone, or search results among them. */
 export const selectShowsSaved = ({ messages }: RootState): boolean =>
   folderKey(messages.selectedFolderId, messages.selectedFolderSubtype) === SAVED &&
   (!messages.isFilterActive || messages.filter.localMessage);
 
-/** Whether the row of a letter is the selected one, also when its conversation has the row of a newer letter by now. */
+/** Whether the row of a letter is selected. A conversation stays selected when its row changes to a newer letter. */
 export const selectIsSelected = (state: RootState, { id, threadId }: MailMessage): boolean =>
   state.messages.selectedMessageId === id ||
   (selectShowsThreads(state) && threadId !== 0 && selectSelected(state)?.threadId === threadId);
 
-/** The folders of all accounts whose letters are deleted for ever. */
+/** Ids of the trash folders of all accounts. Letters in them can only be deleted for ever. */
 export const selectTrashIds = createSelector(
   [({ messages }: RootState) => messages.folders],
   (folders): ReadonlySet<number> =>
@@ -87,7 +87,7 @@ export const selectTrashIds = createSelector(
     ),
 );
 
-/** Whether a server has the folder of the letter, and can take or give back its copy. */
+/** Returns a function that tells whether the folder of a letter exists on a server. */
 export const selectHasServer = createSelector(
   [({ messages }: RootState) => messages.folders],
   (folders): (({ Folder_ID }: Pick<MailMessage, 'Folder_ID'>) => boolean) => {
@@ -98,11 +98,14 @@ export const selectHasServer = createSelector(
   },
 );
 
-/** Before that nobody can tell whether the letter's account has a trash. A removed account has no folders. */
+/**
+ * Whether the folders of the letter's account are loaded; only then it is known whether there is a trash. A removed account has
+ * no folders to wait for.
+ */
 export const selectAreFoldersRead = (state: RootState, { profileId }: MailMessage): boolean =>
   state.messages.folders[profileId] !== undefined || !selectAccount(state, profileId);
 
-/** Those that an action is for whose accounts have no trash: they can only be deleted for ever. */
+/** The ticked or selected letters of accounts without a trash, which can only be deleted for ever. */
 export const selectWithoutTrash = createSelector(
   [selectTargets, ({ messages }: RootState) => messages.folders],
   (letters, folders) => {
@@ -115,7 +118,10 @@ export const selectWithoutTrash = createSelector(
   },
 );
 
-/** A conversation beside the list was read as it stands there: what has come since is seen in its row at most, often far away. */
+/**
+ * For the conversation in the panel beside the list, returns its last letter there instead of its row. Then an action leaves
+ * out letters that have arrived since and that the user may not have seen.
+ */
 const asOpened = ({ messages, user }: RootState): ((row: MailMessage) => MailMessage) => {
   const opened = (user.showRightPanel && messages.messagesToView[0]) || NONE;
   const last = opened.at(-1);
@@ -123,15 +129,15 @@ const asOpened = ({ messages, user }: RootState): ((row: MailMessage) => MailMes
     row.threadId && row.threadId === last?.threadId ? { ...last, chainLength: opened.length } : row;
 };
 
-/** What an action takes that moves or deletes these rows. */
+/** Reads the letters that will be moved or deleted with these rows. */
 export const readRows =
   (rows: readonly MailMessage[]): AppThunk<Promise<Taken>> =>
   (dispatch, getState) =>
     dispatch(readWhole(rows, selectShowsThreads(getState()) ? rows.map(asOpened(getState())) : rows));
 
 /**
- * All letters that rows of the list on the screen stand for, as the store has them now. Among the saved ones that are only those
- * of them that are saved, and in the trash those that lie there too: a folder may have become the trash only later.
+ * Reads all letters that rows of the list on the screen stand for. In the list of saved letters only saved ones count, and in
+ * the trash only those that are there.
  */
 const readWhole =
   (rows: readonly MailMessage[], seen = rows): AppThunk<Promise<Taken>> =>
@@ -150,7 +156,7 @@ const readWhole =
     );
   };
 
-/** Conversations that are left alone are told. */
+/** Runs `act` on the letters. Conversations that have changed since the user saw them are left out, with a notice. */
 export const actOn = (
   route: string,
   taken: Promise<Taken>,
@@ -172,7 +178,10 @@ const hasChanged = (count: number) => ({
   timestamp: timestampOf(),
 });
 
-/** What `readRows` gave when the user was asked, or gives now where he is not asked. */
+/**
+ * `taken` is the result of `readRows`. If the user is asked first, it must be read before the question, so that only letters
+ * that the user has seen are moved.
+ */
 export const moveChosen =
   (taken: Promise<Taken>, target: FolderTarget): AppThunk<Promise<void>> =>
   (dispatch, getState) => {
@@ -180,14 +189,14 @@ export const moveChosen =
     return dispatch(actOn(MAIL_ROUTE, taken, (letters) => moveLetters(MAIL_ROUTE, letters, from)));
   };
 
-/** Each goes to the trash of its own account. */
+/** Moves each letter to the trash of its own account. */
 export const throwAwayChosen = (taken: Promise<Taken>): AppThunk<Promise<void>> =>
   actOn(MAIL_ROUTE, taken, (letters) => throwAwayLetters(MAIL_ROUTE, letters));
 
 export const deleteChosen = (taken: Promise<Taken>): AppThunk<Promise<void>> =>
   actOn(MAIL_ROUTE, taken, (letters) => deleteLetters(MAIL_ROUTE, letters));
 
-/** Only those that a server could have: the others stay as they are. */
+/** Keeps letters on this device alone, or puts them back on their servers. Letters in local folders are skipped. */
 export const keepChosen =
   (taken: Promise<Taken>, isKeptHere: boolean): AppThunk<Promise<void>> =>
   (dispatch, getState) =>
@@ -197,7 +206,7 @@ export const keepChosen =
       ),
     );
 
-/** With all letters of their conversations: the rows change at once. */
+/** Marks letters as read or unread: the rows at once, then all letters of their conversations. */
 export const markChosenRead =
   (rows: readonly MailMessage[], isViewed: boolean): AppThunk<Promise<void>> =>
   async (dispatch) => {

@@ -12,15 +12,15 @@ import { isInDrafts } from './isInDrafts';
 import { verifyOrDecryptMessage } from './verifyOrDecryptMessage';
 
 const contentOf = ({ From, Subject, Date, preview, content, isDecrypted }: MailMessage): string => {
-  // Letters that begin alike may end in other sums.
+  // A long letter needs its whole text, because it may differ only at the end, for example in a sum.
   const text = preview.length < PREVIEW_LENGTH ? preview : content;
-  // What opening an encrypted letter has shown of its text stands in no other row.
+  // Leave out the text of an encrypted letter, because only the opened row has it decrypted.
   return letterFingerprint(From, Subject, `${Date} ${isDecrypted || text}`);
 };
 
 /**
- * What another program moves to another folder comes from there as a new letter, and nothing could be done any more with the old
- * one. Where that is open, the new one takes its place.
+ * If another program moves a letter, a sync stores it as a new row and deletes the old one. Where the letter is open, this
+ * shows the new row, so that the user can still move or delete it.
  */
 export const followMoved =
   (changes: readonly ProfileChanges[]): AppThunk<Promise<void>> =>
@@ -34,7 +34,7 @@ export const followMoved =
     );
     const opened = Object.values(getState().messages.messagesToView)
       .flat()
-      // A draft gets a new row each time it is stored, and its editor follows that.
+      // Drafts are left out: each save gives them a new row, and their editor keeps track of it.
       .filter((letter) => accounts.has(letter.profileId) && !isInDrafts(getState(), letter));
     if (opened.length === 0) return;
     const moved = await invokeBackend(
@@ -47,7 +47,7 @@ export const followMoved =
     );
     for (const { previewId, preview } of moved) {
       const [letter] = previewToMail([preview]);
-      // Senders choose Message-IDs.
+      // Compare the content, because senders can choose any Message-ID.
       const isSame = opened.some((old) => old.id === previewId && contentOf(old) === contentOf(letter!));
       if (isSame) dispatch(showInPlaceOf(previewId, letter!));
     }
@@ -60,7 +60,7 @@ const showInPlaceOf =
     dispatch(messagesActions.replaceOpened({ id, letter }));
     const { messageToShow, signDetailsRoute = MAIL_ROUTE } = getState().user;
     if (messageToShow?.id !== id) return;
-    // A check of the old one that is under way finds nothing any more.
+    // Check the new row, because a pending check of the old one will fail.
     dispatch(userActions.setMessageToShow(letter));
     void dispatch(verifyOrDecryptMessage(signDetailsRoute, letter));
   };

@@ -9,26 +9,28 @@ const PORTION = 200;
 
 interface Outcome {
   readonly failures: readonly ErrorMsg[];
-  /** Nothing could be done to any of the letters. */
+  /** None of the letters could be processed. */
   readonly isHopeless: boolean;
 }
 
 interface Work {
-  /** Of the tab that is told what fails. */
+  /** Route of the tab that shows the failures. */
   readonly route: string;
-  /** For the line below the list, while there are thousands: "Перемещение писем". */
+  /** Shown below the list with the progress of long actions, such as "Перемещение писем". */
   readonly name: string;
   readonly total: number;
 }
 
-/** Services with labels show one letter in several folders. */
+/** Whether two rows are copies of one letter. Mail services with labels show it in several folders. */
 const areCopies = (one: MailMessage, other: MailMessage): boolean =>
   Boolean(one.Message_ID) &&
   one.Message_ID === other.Message_ID &&
   one.Date === other.Date &&
   one.Folder_ID !== other.Folder_ID;
 
-/** Copies of a letter, which stand side by side, stay together: what is done to one decides about the others. */
+/**
+ * Splits letters into batches. Adjacent copies of a letter stay together, because an action on one of them affects the others.
+ */
 export function* portionsOf(letters: readonly MailMessage[]): Generator<readonly MailMessage[]> {
   for (let start = 0, end = 0; start < letters.length; start = end) {
     end = Math.min(start + PORTION, letters.length);
@@ -38,8 +40,8 @@ export function* portionsOf(letters: readonly MailMessage[]): Generator<readonly
 }
 
 /**
- * Works on many letters a portion at a time, so that other requests get their turn and the window can show how far it has
- * come. Each reason of a failure is told once; when it alone comes back, the remaining letters are left as they are. True when nothing has failed.
+ * Runs `work` on one batch of letters after another, so that other requests get their turn and progress can be shown. Stops if
+ * a whole batch fails for reasons that are already known. Returns true if nothing has failed.
  */
 export const inPortions =
   (

@@ -2,7 +2,7 @@ import { FolderFlag } from '../../../constants/mailFlags';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { RootState } from '../../state';
 
-/** Such a letter is written on, and each time it is stored it gets another row. */
+/** Whether a letter is in the drafts folder. Such letters open for editing, and get a new row with each save. */
 export const isInDrafts = (
   { messages }: RootState,
   { profileId, Folder_ID }: Pick<MailMessage, 'profileId' | 'Folder_ID'>,

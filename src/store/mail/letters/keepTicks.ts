@@ -18,8 +18,8 @@ const isSame = (one: Choice, other: Choice): boolean =>
   one.ticked.every((id, place) => id === other.ticked[place]);
 
 /**
- * Letters lose their ticks when they leave the lists. Gives what ticks the rows of those again that come back, unless the user has
- * chosen something else meanwhile: what he does next must concern that alone.
+ * `leave` removes letters from the lists, and so their ticks. Returns a function that ticks letters again if they come back,
+ * unless the user has changed the selection since: their next action must not include more than they have chosen.
  */
 export const keepTicks =
   (leave: () => void): AppThunk<(returned: readonly MailMessage[]) => void> =>

@@ -29,7 +29,7 @@ it.each([
   const message = initNewMessage({ Message_ID: '7@a', profileId: 1 });
   const shown = { ...message, id: 7, containFiles: 1, Folder_ID };
   await store.dispatch(loadAttachments('/mail', shown));
-  // The store would note a failure for each letter that it no longer has.
+  // The worker would log an error for each letter that no longer exists.
   if (Folder_ID === 3) expect(ask).not.toHaveBeenCalledWith('getMessagesByIds', [7]);
   const { messages, user } = store.getState();
   expect(messages.attachFiles[7]).toHaveLength(count);

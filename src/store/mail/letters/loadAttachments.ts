@@ -9,7 +9,10 @@ import { asNewestVersion } from './asNewestVersion';
 import { isInDrafts } from './isInDrafts';
 import { letterHasGone, readListsAgain } from './readLetters';
 
-/** Shows what the letter has. When nothing is to be had, what is shown stays: without its files the letter would be another one. */
+/**
+ * Loads the list of a letter's attachments. If that fails, the shown list stays, because the letter must not seem to have no
+ * attachments.
+ */
 export const loadAttachments = (route: string, message: MailMessage): AppThunk<Promise<void>> =>
   withFailureNotice(route, async (dispatch, getState) => {
     const { id, containFiles, Subject } = message;
@@ -23,7 +26,7 @@ export const loadAttachments = (route: string, message: MailMessage): AppThunk<P
       const [letter] = await invokeBackend('getMessagesByIds', [id]).catch(() => []);
       if (!letter) {
         dispatch(readListsAgain());
-        // It has been sent, or its next version is about to be shown in its place.
+        // The draft was sent, or its next version is about to be shown.
         if (isInDrafts(getState(), message)) return;
         throw letterHasGone();
       }

@@ -7,7 +7,10 @@ import { refreshMailCounters } from '../folders/refreshFolders';
 import { messagesActions } from '../messagesSlice';
 import type { LetterList, ListKey } from '../messagesState';
 
-/** Thousands take the store a while: rows that have come into view meanwhile may be from before, and are read again. */
+/**
+ * Marks lists as stale that still show the old status of these letters. Marking thousands takes a while, and rows loaded during
+ * that time may be outdated.
+ */
 const readAgainFromBefore =
   (ids: readonly number[], isViewed: boolean): AppThunk =>
   (dispatch, getState) => {
@@ -18,7 +21,10 @@ const readAgainFromBefore =
     if (stale.length > 0) dispatch(messagesActions.markListsStale(stale));
   };
 
-/** Marks letters as read or unread: at once in the window, then in the store and on their servers. False when that fails. */
+/**
+ * Marks letters as read or unread: at once in the window, then in the database and on their servers. Returns false if that
+ * fails.
+ */
 export const markRead =
   (route: string, letters: readonly MailMessage[], isViewed: boolean): AppThunk<Promise<boolean>> =>
   async (dispatch, getState) => {
@@ -39,11 +45,11 @@ export const markRead =
       if (errorMsgs?.length) dispatch(notifyFailure(route, errorMsgs));
       dispatch(readAgainFromBefore(ids, isViewed));
       const { folders } = getState().messages;
-      // In an account with labels other folders show the same letter.
+      // Mail services with labels show the same letter in other folders, too.
       const hasLabels = changed.some(({ profileId }) =>
         folders[profileId]?.some(({ flags }) => (flags ?? 0) & FolderFlag.FolderFlagAllMail),
       );
-      // Whoever has counted meanwhile may have seen only some of them changed.
+      // Counters that were loaded during the change may include only some of the letters.
       if (changed.length > 1 || hasLabels) await dispatch(refreshMailCounters());
       return !errorMsgs?.length;
     } catch (error) {

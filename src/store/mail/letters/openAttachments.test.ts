@@ -18,9 +18,9 @@ it.each([
   ['счёт.pdf.sig', ['акт.pdf', 'счёт.pdf'], 'счёт.pdf'],
   ['счёт(1).pdf.sig', ['счёт.pdf'], 'счёт.pdf'],
   ['счёт(1).pdf.sig', ['счёт.pdf', 'счёт(1).pdf'], 'счёт(1).pdf'],
-  // Which of them was signed is found out where they are written.
+  // Both documents are taken along; which of them was signed is found out later.
   ['счёт.pdf.sig', ['счёт.pdf', 'счёт.pdf'], 'счёт.pdf', 'счёт.pdf'],
-  // As a Mac writes it.
+  // macOS writes names in decomposed Unicode form.
   ['мой.pdf.sig'.normalize('NFC'), ['мой.pdf'.normalize('NFD')], 'мой.pdf'.normalize('NFD')],
   ['счёт.pdf', ['счёт']],
 ])('takes the document of %s in a letter along', async (signature, others, ...documents) => {

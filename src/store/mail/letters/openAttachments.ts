@@ -12,34 +12,37 @@ import { withFailureNotice } from '../../user/withFailureNotice';
 import type { AttachedFile } from '../messagesState';
 import { type Attachment, extensionOf, writeCopies } from './writeCopies';
 
-/** Where the user wants them; several go into one archive. */
+/** Saves attachments where the user chooses; several are saved as one archive. */
 export const saveAttachments = (
   route: string,
   attachedFiles: readonly ListedAttachment[],
 ): AppThunk<Promise<void>> => withFailureNotice(route, () => requestMain('saveFile', { attachedFiles }));
 
-/** Asks into which address book the contacts of a file are to go. */
+/** Asks the user which address book the contacts of an attachment are to be imported into. */
 export const importAttachedContacts = (
   route: string,
   attachment: ListedAttachment,
 ): AppThunk<Promise<void>> =>
   withFailureNotice(route, async (dispatch) => {
-    // The letter's own file may be another one's by the time the user has chosen a book.
+    // Import a copy, because another file may replace the stored one before the user has chosen an address book.
     const [copy] = await writeCopies([attachment], []);
     if (copy) dispatch(contactsActions.setImportedFile({ path: copy.path }));
   });
 
-/** No other program shows what is in signatures and encrypted files. */
+/** Whether only this program can show the content: signatures and encrypted files. */
 const isForVerifying = (name: string | null | undefined): boolean =>
   isSignatureExtension(extensionOf(name)) || isFileEncrypted(extensionOf(name));
 
 interface FromLetter {
-  /** All of its files: the documents of detached signatures lie beside these then. */
+  /** All files of the letter. The documents of detached signatures are copied from these. */
   readonly files?: readonly Attachment[];
   readonly wasEncrypted?: boolean;
 }
 
-/** Opens copies: with the system's program where that can read them, or in a new tab that signs or verifies them. */
+/**
+ * Opens copies of attachments: with the default program of the system, or in a new tab for signing or verifying. Signatures and
+ * encrypted files always open in a tab.
+ */
 export const openAttachments = (
   route: string,
   chosen: readonly Attachment[],
@@ -62,7 +65,7 @@ export const openAttachments = (
     );
   });
 
-/** Opens a file that goes with a letter being written, one of the `attached`. */
+/** Opens one of the files `attached` to a letter being written. */
 export const openAttachedFile = (
   route: string,
   { path, name: filename, content, size }: AttachedFile,
@@ -70,7 +73,7 @@ export const openAttachedFile = (
 ): AppThunk<Promise<void>> =>
   withFailureNotice(route, async (dispatch, getState) => {
     if (!path) {
-      // What came with another letter is no file of this computer yet.
+      // Without a path, the file comes from another letter and must be written to disk first.
       const others = attached.filter((one) => !one.path && one.name !== filename);
       const files = others.map((one) => ({ filename: one.name, content: one.content, size: one.size }));
       await dispatch(openAttachments(route, [{ filename, content, size }], 'system', { files }));

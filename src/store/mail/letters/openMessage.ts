@@ -10,7 +10,7 @@ import { MAIL_ROUTE } from '../messagesState';
 import { isInDrafts } from './isInDrafts';
 import { readLetters, readWith } from './readLetters';
 
-/** Opens a letter in a tab of its own, with its whole conversation where letters are grouped; a draft to be written on. */
+/** Opens a letter in its own tab, with its whole conversation if letters are grouped. Drafts open for editing. */
 export const openMessage =
   (letter: MailMessage): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {

@@ -1,11 +1,11 @@
 import type { MailMessage } from '../../../types/mailMessage';
 import { invokeBackend } from '../../requests/invokeBackend';
 
-/** The letter came encrypted, and its account keeps it so: what the store has in place of its text only says that. */
+/** Whether a letter is stored encrypted. Its stored text then only says that it is encrypted. */
 export const isSealed = ({ isDecrypted, decryptStatus }: MailMessage): boolean =>
   isDecrypted && !decryptStatus;
 
-/** A letter with its own text, for somebody who goes on writing with that. One that cannot be opened now stays as it is. */
+/** Decrypts a letter so that it can be quoted or edited. Returns it unchanged if it cannot be decrypted now. */
 export async function openSealed(letter: MailMessage): Promise<MailMessage> {
   if (!isSealed(letter)) return letter;
   const { data } = await invokeBackend('verifyDecryptSmimeMessage', letter);

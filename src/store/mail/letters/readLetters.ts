@@ -14,7 +14,7 @@ export const letterHasGone = (): readonly ErrorMsg[] => {
   return [{ title: 'Письма здесь больше нет', text, service: SECTION.mail, timestamp: timestampOf() }];
 };
 
-/** They still show what has gone. */
+/** Reloads all lists, because they still show a letter that no longer exists. */
 export const readListsAgain = (): AppThunk => (dispatch) => {
   dispatch(messagesActions.markListsStale(undefined));
   dispatch(messagesActions.setNeedToRefreshFolders(true));
@@ -23,21 +23,24 @@ export const readListsAgain = (): AppThunk => (dispatch) => {
 const letterIn = ({ messageId, from, subject, plainText }: StoredPreview): string =>
   JSON.stringify([messageId, letterFingerprint(from, subject, plainText)]);
 
-/** All letters of its conversation, and this one among them: what is done in its tab is done to it. */
+/**
+ * Reads the conversation of a letter. The result has this very row and not a copy from another folder, because actions in the
+ * letter's tab apply to it.
+ */
 async function readConversation({ id, threadId }: MailMessage): Promise<readonly StoredPreview[]> {
   const letters = await invokeBackend('getMessageThreadById', threadId);
   if (letters.length === 0 || letters.some((one) => one.id === id)) return letters;
-  // A copy from another folder stands for it there, or it has left the conversation.
+  // The conversation has a copy from another folder instead, or the letter no longer belongs to it.
   const [own] = await invokeBackend('getMessagesByIds', [id]).catch(() => []);
   if (!own) return letters;
-  // Senders choose Message-IDs: another letter can bear the same one.
+  // Compare the content, because senders choose Message-IDs and another letter can have the same one.
   const copy = letters.find((one) => letterIn(one) === letterIn(own));
   return copy ? letters.map((one) => (one === copy ? own : one)) : [own];
 }
 
 /**
- * A letter as the store has it now, with its whole conversation where letters are grouped. Fails when it has gone: another
- * program may have deleted it, and then the lists are read again.
+ * Reads a letter from the database, with its whole conversation if letters are grouped. Rejects if the letter no longer exists,
+ * and reloads the lists.
  */
 export const readLetters =
   (letter: MailMessage): AppThunk<Promise<readonly StoredPreview[]>> =>
@@ -58,8 +61,8 @@ export const readLetters =
 const MOST_SHOWN = 4;
 
 /**
- * The letters of a conversation that are in view when one of them is opened, the oldest first: of a long one the newest and the two
- * oldest. A button stands for the others, unless the opened letter is among them.
+ * The letters of a conversation that are shown when one of them is opened, the oldest first. A long conversation shows only the
+ * two oldest and the newest, unless the opened letter is one of the others.
  */
 export function shownAtFirst(letters: readonly MailMessage[], openedId?: number): readonly MailMessage[] {
   const ends = [...letters.slice(0, 2), ...letters.slice(-1)];
@@ -67,7 +70,9 @@ export function shownAtFirst(letters: readonly MailMessage[], openedId?: number)
   return isCut ? ends : letters;
 }
 
-/** The letters that count as read when one of them is opened: those in view, but for newer ones, which stand folded above it. */
+/**
+ * The letters that are marked as read when one of them is opened: those shown, up to the opened one. Newer ones are collapsed.
+ */
 export function readWith(letters: readonly MailMessage[], openedId?: number): readonly MailMessage[] {
   const shown = shownAtFirst(letters, openedId);
   return shown.slice(0, shown.findIndex(({ id }) => id === openedId) + 1 || undefined);

@@ -17,7 +17,7 @@ const staysHere = (count: number) => ({
   timestamp: timestampOf(),
 });
 
-/** Takes letters from their servers, so that they are on this device alone, or puts them back there. */
+/** Removes letters from their servers, so that only this device has them (`isKeptHere`), or puts them back there. */
 export const setLocalOnly = (
   route: string,
   letters: readonly MailMessage[],

@@ -9,10 +9,13 @@ import { messagesActions } from '../messagesSlice';
 
 type Checked = MailMessage | undefined;
 
-/** Letters that are being checked now, each with how to tell of a later check: the answer may be older than that question. */
+/**
+ * Letters that are being checked now, by id. Calling the function requests another check after the current one, whose result
+ * may be outdated.
+ */
 const underWay = new Map<number, (later: () => Promise<Checked>) => void>();
 
-/** Opened letters are checked once; what the store says of them is of another day. */
+/** Whether an opened letter must be checked or decrypted. Each is checked once, because the stored result may be outdated. */
 export const needsCheck = ({
   isSigned,
   reVerifyed,
@@ -21,7 +24,7 @@ export const needsCheck = ({
   reDecrypted,
 }: MailMessage): boolean => (isDecrypted && !decryptStatus && !reDecrypted) || (isSigned && !reVerifyed);
 
-/** Changes a letter wherever it stands, in the details of its signature too. */
+/** Updates a letter in all lists and tabs, and in the details of its signature. */
 const note =
   (id: number, changes: Partial<MailMessage>): AppThunk =>
   (dispatch, getState) => {
@@ -31,7 +34,7 @@ const note =
   };
 
 const signatureChanges = (letter: MailMessage, result: SmimeCheckResult): Partial<MailMessage> => {
-  // What does not open now can have been signed inside.
+  // A letter that cannot be decrypted now may have its signature inside the encrypted part.
   if (letter.isSigned && !result.isSigned)
     return { verifyStatus: false, checkFailure: 'Письмо не удалось расшифровать' };
   return {
@@ -48,21 +51,20 @@ const contentChanges = (
   { isEncrypted, decryptResult, content, contentHtml, containFiles }: SmimeCheckResult,
 ): Partial<MailMessage> => ({
   decryptStatus: letter.decryptStatus || decryptResult,
-  // What was opened on another day stays readable without the key.
+  // Text that was decrypted earlier stays readable without the key.
   ...((decryptResult || !isEncrypted) &&
     contentHtml !== undefined && { preview: content, content: contentHtml, containFiles }),
 });
 
-/** Read from the store since its check began. */
+/** Whether the letter was loaded again since its check began. */
 const isShownAnew = ({ messages }: RootState, id: number): boolean =>
   Object.values(messages.messagesToView)
     .flat()
     .some((letter) => letter.id === id && !letter.isBeingChecked);
 
 /**
- * Checks the signature of a stored letter again, and opens it when it is encrypted. When the user himself wants to know, the
- * authorities are asked again, whatever they have said. Gives the letter with what is known of it now; nothing while it is being
- * checked already.
+ * Checks the signature of a stored letter again and decrypts it. With `isAsked` (the user has requested the check), the CAs are
+ * asked again. Returns the updated letter, or undefined if a check is already running.
  */
 export const verifyOrDecryptMessage =
   (route: string, letter: MailMessage, { isAsked = false } = {}): AppThunk<Promise<Checked>> =>
@@ -87,7 +89,7 @@ export const verifyOrDecryptMessage =
     try {
       let { data, errorMsgs } = await invokeBackend('verifyDecryptSmimeMessage', { ...letter, isAsked });
       while (data?.isPreliminary && !again) {
-        // The text can be read meanwhile.
+        // Show the text already, while a CA has not answered yet.
         dispatch(note(id, contentChanges(letter, data)));
         const settled = invokeBackend('verifyDecryptSmimeMessage', { ...letter, isPatient: true });
         ({ data, errorMsgs } = (await Promise.race([settled, isOutdated])) ?? {});
@@ -98,7 +100,7 @@ export const verifyOrDecryptMessage =
         ? { ...contentChanges(letter, data), ...signatureChanges(letter, data) }
         : { verifyStatus: false, checkFailure: errorMsgs?.[0]?.title ?? '' };
     } catch (error) {
-      // Not checked is not the same as not valid, but nothing may say "valid" then.
+      // The signature was not found invalid, but it must not be shown as valid either.
       found = { verifyStatus: false, checkFailure: '' };
       dispatch(notifyFailure(route, error));
     }
@@ -106,7 +108,7 @@ export const verifyOrDecryptMessage =
     if (again) return again();
     const done = { isBeingChecked: false, reVerifyed: true, reDecrypted: true, checkFailure: undefined };
     dispatch(note(id, { ...done, ...found }));
-    // Whoever looks at the letter after that has it checked again.
+    // A CA has not answered: after this time, the letter is checked again when it is viewed.
     if (isUnanswered) setTimeout(() => dispatch(note(id, { reVerifyed: false })), ASK_AGAIN_AFTER);
     return { ...letter, ...done, ...found };
   };

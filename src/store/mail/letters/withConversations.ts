@@ -3,14 +3,14 @@ import { previewToMail } from '../../../shared/mail/mailMessages';
 import type { MailMessage } from '../../../types/mailMessage';
 import { invokeBackend } from '../../requests/invokeBackend';
 
-/** What rows stand for when an action begins, or the question that leads to it. */
+/** The letters that an action on rows of a list applies to. */
 export interface Taken {
   readonly letters: readonly MailMessage[];
-  /** So many conversations are others by now than their rows show. None of their letters is taken. */
+  /** Number of conversations that have changed since the user saw them. `letters` has none of their letters. */
   readonly changed: number;
 }
 
-/** Copies of a letter lie in several folders. What shares its Message-ID with another in the same folder is another letter. */
+/** Counts copies in several folders as one letter. Letters with the same Message-ID in the same folder are different letters. */
 function countLetters(copies: readonly MailMessage[]): number {
   const together = groupByKey(copies, ({ id, Message_ID }) => Message_ID || id);
   const mostInFolder = (some: readonly MailMessage[]) =>
@@ -19,8 +19,8 @@ function countLetters(copies: readonly MailMessage[]): number {
 }
 
 /**
- * The letters that are seen of a conversation by its last one. What has come since is no concern of an action on it, and nothing
- * comes back when it has been joined with another one, or has lost that letter.
+ * The letters of a conversation that the user has seen: those up to `last`. Returns undefined if the conversation has lost that
+ * letter or was merged with another one.
  */
 function seenOf(
   last: MailMessage,
@@ -35,8 +35,8 @@ function seenOf(
 }
 
 /**
- * Letters with the earlier ones of their conversations, in all folders or such as are meant. Each is the last one that the user
- * sees of its own.
+ * Returns `letters` and all earlier letters of their conversations, from all folders, except those that `isMeant` rejects. Each
+ * of `letters` must be the last one that the user sees of its conversation.
  */
 export async function withConversations(
   letters: readonly MailMessage[],

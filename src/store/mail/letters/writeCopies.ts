@@ -10,7 +10,7 @@ export const extensionOf = (name: string | null | undefined) => /\.[^.]*$/.exec(
 /** "договор(1).pdf.sig" may be the second signature of "договор.pdf". */
 const COUNTER = /\(\d+\)(?=(\.[^.]+)+$)/;
 
-/** The documents that detached signatures are checked against, as their letters name them: several can have one name. */
+/** Finds the documents of detached signatures by their names, in the same letter. Several documents can have the same name. */
 function documentsOf(signatures: readonly Attachment[], all: readonly Attachment[]): readonly Attachment[] {
   const keyOf = (previewId: number | undefined, name: string) => `${previewId}\n${name.normalize()}`;
   const named = groupByKey(all, ({ previewId, filename }) => keyOf(previewId, filename ?? ''));
@@ -23,8 +23,8 @@ function documentsOf(signatures: readonly Attachment[], all: readonly Attachment
 }
 
 /**
- * Writes attachments into a temporary folder of their own, and beside detached signatures their documents, found among `all`. Gives
- * the copies of those that were chosen.
+ * Copies attachments to a new temporary folder. Documents of detached signatures are found among `all` and copied there too,
+ * but only the copies of `chosen` are returned.
  */
 export async function writeCopies(
   chosen: readonly Attachment[],

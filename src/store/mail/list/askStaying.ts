@@ -3,8 +3,8 @@ import { askBriefRows } from './fetchRows';
 import type { ListQuery } from './listQuery';
 
 /**
- * The whole list as the window shows it, with little more than the ids of its rows. The store still has letters there that have
- * left the window, and that the user has sent elsewhere.
+ * Reads the whole list, with little more than the ids of its rows. Leaves out letters that are being moved or deleted, which
+ * the database still has there.
  */
 export const askStaying =
   (question: ListQuery): AppThunk<ReturnType<typeof askBriefRows>> =>
@@ -12,6 +12,6 @@ export const askStaying =
     const leftBefore = getState().messages.leavingTo;
     const rows = await askBriefRows(question);
     const targets = { ...leftBefore, ...getState().messages.leavingTo };
-    // Those that have arrived stay there, also while a silent server draws out the end of other moves.
+    // Letters that have already been moved into this folder stay, even while other moves are pending.
     return rows.filter(({ id, folderId }) => [undefined, folderId].includes(targets[id]));
   };

@@ -9,13 +9,13 @@ import { invokeBackend } from '../../requests/invokeBackend';
 import { REPORTS, SAVED } from '../messagesState';
 import { leavesReportsOut, type ListQuery, showsThreads } from './listQuery';
 
-/** Nothing for all mail. */
+/** The folder that a list shows; empty for all mail. */
 const placeOf = ({ list, accountId }: ListQuery) =>
   list.startsWith('folder.') ? { accountId, folderId: Number(list.slice('folder.'.length)) } : {};
 
 type Rows = Promise<readonly (StoredPreview | ThreadPreview)[]>;
 
-/** The rows from one place to another, both included; fewer at the end of the list. */
+/** Reads the rows between two indexes, both included; returns fewer at the end of the list. */
 export const askRows = (
   question: ListQuery,
   startIndex: number,
@@ -26,11 +26,11 @@ export const askRows = (
     ? ask(question, { ...wanted, startIndex, stopIndex })
     : ask(question, { ...wanted, offset: startIndex, count: stopIndex - startIndex + 1 });
 
-/** The rows with these ids, wherever they stand, or all of them: with little more than their ids. */
+/** Reads the given rows, or the whole list, with little more than their ids. */
 export const askBriefRows = (question: ListQuery, wanted?: Pick<RowsWanted, 'ids' | 'threadIds'>): Rows =>
   ask(question, { ...wanted, isBrief: true });
 
-/** The rows of these letters or conversations, in the order of the list. */
+/** Reads the rows of these letters or conversations, in the order of the list. */
 export const askRowsOf = (question: ListQuery, wanted: Pick<RowsWanted, 'ids' | 'threadIds'>): Rows =>
   ask(question, wanted);
 
@@ -51,7 +51,6 @@ function ask(
     : invokeBackend('getMessages', { ...request, hideReports: leavesReportsOut(question) });
 }
 
-/** How many rows there are. */
 export async function askCount(question: ListQuery): Promise<number> {
   const { list, accountId, search } = question;
   if (search) return invokeBackend('getFilteredPreviewCount', search);

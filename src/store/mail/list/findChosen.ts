@@ -13,8 +13,8 @@ const selectChosen = (state: RootState): readonly MailMessage[] => [
 ];
 
 /**
- * Which chosen rows are others in a list that was read anew: a conversation has the row of its newest letter, and a draft that of
- * its last version. A letter may have left the list, such as one that was ticked among the unread ones and read since.
+ * Finds the new rows of ticked and selected letters after a list was read again: a conversation has the row of its newest
+ * letter, a draft that of its last version. `row` is undefined if a letter has left the list.
  */
 export const findChosen =
   (question: ListQuery, rows: Awaited<ReturnType<typeof askBriefRows>>): AppThunk<Promise<RenewedRow[]>> =>
@@ -35,10 +35,10 @@ export const findChosen =
           const row = found.get(keyNow(letter));
           const length = row && 'chainLength' in row ? row.chainLength : undefined;
           const isSame = row?.id === letter.id && length === letter.chainLength;
-          // One that was just sent may have reached its server since.
+          // Always update a letter that was not on its server yet, because it may be there now.
           return isSame && !letter.isUnfiled ? [] : { id: letter.id, row };
         });
-      // More may be ticked while the answer is on its way.
+      // This is a loop, because the user may tick more rows while these are being read.
       for (const key of unseen) asked.add(key);
       const wanted = areThreads ? { threadIds: unseen } : { ids: unseen };
       for (const row of await askBriefRows(question, wanted)) found.set(keyOf(row), row);

@@ -21,7 +21,7 @@ const { ask } = vi.hoisted(() => ({ ask: vi.fn() }));
 vi.mock('../../requests/invokeBackend', () => ({ invokeBackend: ask }));
 vi.mock('../../requests/drafts', () => ({ newestVersion: vi.fn() }));
 
-/** The letters that the worker has stored, the first of the list first. */
+/** Ids of the letters that the worker has stored, in the order of the list. */
 let stored: number[];
 let store: AppStore;
 const aRow = (id: number) => ({ id, folderId: 3, accountId: 1, references: [] });
@@ -169,7 +169,7 @@ it('reads a list again where it is looked at, with the letters that new ones hav
   expect(list()).toMatchObject({ count: 1070, rows: { 570: { id: 500 }, 580: { id: 510 } } });
   expect(list()!.rows[0]).toBeUndefined();
 
-  // Letters that come while the answer is on its way are not missed.
+  // If letters arrive while the list is being read, it is read again.
   store.dispatch(messagesActions.markListsStale(undefined));
   ask.mockImplementationOnce(async (name) => {
     store.dispatch(messagesActions.markListsStale(undefined));
@@ -282,7 +282,7 @@ it('does not ask for all ticked letters after each portion of them that leaves, 
 
 it('keeps the tick and the selection of a conversation that a reply joins, wherever its row stands', async () => {
   choose({ lettersGrouping: true });
-  /** The last letter of each conversation, by its place in the list. */
+  /** The last letter of each conversation, in the order of the list. */
   let threads = letters(100).map((threadId) => ({
     ...aRow(threadId),
     threadId: threadId + 1000,
@@ -318,7 +318,7 @@ it('ticks and unticks a range with the letters in it that were never loaded', as
   await store.dispatch(tickRange(at(5), at(500), true));
   expect(ticked()).toEqual(letters(496, 5));
   expect(selectTargets(store.getState())).toHaveLength(496);
-  // By then others have come above, and of one row only the letter is known.
+  // Letters have been added above the rows, and for one row only the id is known.
   stored.unshift(...letters(3, 2000));
   await store.dispatch(tickRange(at(490), at(10), false));
   await store.dispatch(tickRange(at(-1, 495), at(499), false));
@@ -352,13 +352,13 @@ it('shows the rest of a list while a silent server lets letters leave it', async
   store.dispatch(messagesActions.beginRemoval({ letters: leaving }));
   await lookPatiently(500, 509);
   expect(list()).toMatchObject({ count: 998, rows: { 1: { id: 1 }, 2: { id: 4 }, 500: { id: 502 } } });
-  // They may be on their way to another folder: nothing that is done to the rest is meant for them.
+  // Letters that are being moved elsewhere must not be ticked with the rest.
   const ticked = () => store.getState().messages.checkedMessagesIds;
   await store.dispatch(tickRange({ index: 1 }, { index: 3 }, true));
   expect(ticked()).toEqual([1, 4, 5]);
   await store.dispatch(tickAll());
   expect(ticked()).toHaveLength(998);
-  // One more has come above: the user has just moved it there.
+  // The user moves another letter into the folder. It appears at the top.
   const arriving = [{ id: 2000, Folder_ID: 4 }] as never;
   store.dispatch(messagesActions.beginRemoval({ letters: arriving, targetFolderId: 3 }));
   stored.unshift(2000);

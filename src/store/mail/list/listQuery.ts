@@ -12,39 +12,39 @@ import { type ListKey, MAIL_ROUTE, REPORTS, SAVED } from '../messagesState';
 
 export const BY_DATE: SortParams = { sortBy: 'dateDataKey', sortDirection: 'DESC' };
 
-/** The order of all lists of letters. */
+/** The sort order that all lists of letters share. */
 export const selectLetterOrder = ({ user }: RootState): SortParams => user.sortParams[MAIL_ROUTE] ?? BY_DATE;
 
-/** All that decides which rows a list has. */
+/** Everything that determines the rows of a list. */
 export interface ListQuery {
   readonly list: ListKey;
   readonly accountId: number;
-  /** The account groups its letters: `showsThreads` says where that holds. */
+  /** Whether the account groups letters. Not every list does so: see `showsThreads`. */
   readonly isGrouped: boolean;
-  /** The account keeps reports apart: `leavesReportsOut` says where that holds. */
+  /** Whether the account lists reports separately. Not every list leaves them out: see `leavesReportsOut`. */
   readonly hideReports: boolean;
-  /** Holds whatever was deleted, reports as well, each letter for itself. */
+  /** Whether the list is the trash, which shows each deleted letter in its own row, including reports. */
   readonly isTrash: boolean;
   readonly order: Required<Pick<PreviewPageRequest, 'orderField' | 'orderAscending'>>;
-  /** What the filter asks for, in the list of what it has found. */
+  /** The conditions of the filter; only for the list of search results. */
   readonly search?: Omit<FilteredPreviewRequest, 'startIndex' | 'stopIndex'>;
 }
 
 /**
- * A row stands for a conversation. Where reports are left out, in the trash, and among what was found, each letter has a row of its
- * own.
+ * Whether each row of the list is a conversation. Search results, the trash and lists without reports have a row for each
+ * letter.
  */
 export const showsThreads = ({ list, isGrouped, hideReports, isTrash, search }: ListQuery): boolean =>
   isGrouped && !isTrash && !search && list !== REPORTS && (list === SAVED || !hideReports);
 
 export const leavesReportsOut = ({ hideReports, isTrash }: ListQuery): boolean => hideReports && !isTrash;
 
-/** The people whose names are looked for: all contacts would be too much to send with each page of the list. */
+/** The contacts whose names match the search. Sending all contacts with each request would be too much. */
 const peopleFor = ({ From, To, containWords }: MailFilter, contacts: readonly ContactEntry[]) => {
   const finders = [From, To, containWords].filter(Boolean).map(nameFinder);
   if (finders.length === 0) return [];
   return contacts.flatMap(({ email, name, middleName, surname }) => {
-    // As people write it: with the patronymic and without, the surname first or last.
+    // Names are matched with the patronymic and without it, and with the surname first or last.
     const searchByFullName = [
       [name, middleName, surname],
       [name, surname],
@@ -61,20 +61,20 @@ const whenSearched =
   (state: RootState, list: ListKey): T | undefined =>
     list === 'filtered' ? select(state) : undefined;
 
-/** What kind of folder a list is about; nothing for letters from several. */
+/** The kind of folder that a list shows; undefined if it has letters of several folders. */
 const kindOf = ({ messages }: RootState, list: ListKey) => {
   const id = list === 'filtered' ? messages.filter.folder : Number(/^folder\.(\d+)$/.exec(list)?.[1] ?? 0);
   return id ? getFolderById(messages.folders, id)?.parsedFlags : undefined;
 };
 
-/** Of letters that the user has written the recipients are named: a folder of sent letters, or of drafts. */
+/** Whether the list names recipients instead of senders. This is so in folders of sent letters and of drafts. */
 export const selectShowsRecipients = (state: RootState, list: ListKey): boolean => {
-  // Letters that were found in all folders may have come from anybody.
+  // Results of a search through all folders name senders, because they can include received letters.
   const kind = kindOf(state, list);
   return Boolean(kind?.SentMail || kind?.Drafts);
 };
 
-/** The same object as long as the same answer is to be expected. */
+/** Returns the same object as long as the list has the same rows, so that queries can be compared with `===`. */
 export const selectListQuery = createSelector(
   [
     (_: RootState, list: ListKey) => list,
@@ -117,11 +117,11 @@ export const selectListQuery = createSelector(
       },
       search: filter && {
         choosedMailAccountId: accountId,
-        // Without an account there are only the letters that removed ones have left.
+        // Without an account, there are only saved letters of removed accounts.
         filter: accountId ? filter : { ...filter, localMessage: true },
         contacts: peopleFor(filter, contacts ?? []),
         among,
-        // What stands in that list is found from there, whosever it is.
+        // "Все входящие" shows letters of all accounts, so a search that starts there covers them too.
         isAllMail,
         // A search through all folders finds reports, too.
         hideReports: areReportsApart && !isTrash && (filter.folder !== 0 || among === FolderSubtype.allMail),

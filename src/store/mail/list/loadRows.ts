@@ -9,34 +9,34 @@ import { type ListQuery, selectListQuery, showsThreads } from './listQuery';
 
 const PAGE = 30;
 const ROWS_AHEAD = 30;
-/** More rows than anybody looks through are not kept. */
+/** A list that has loaded more rows than this drops those out of view. */
 const MOST_ROWS = 10_000;
-/** So many letters may come at once above those in view, and these still stay in their place. */
+/** The rows in view keep their place if up to this many letters arrive above them at once. */
 const MOST_NEW_LETTERS = 1000;
 
-/** Places of rows, both included. */
+/** Indexes of rows, both included. */
 export interface Range {
   readonly first: number;
   readonly last: number;
 }
 
-/** Whole pages, so that scrolling does not ask for each row on its own. */
+/** Rounds to whole pages, so that scrolling does not request each row on its own. */
 const pagesOf = (first: number, last: number): Range => ({
   first: Math.floor(Math.max(first, 0) / PAGE) * PAGE,
   last: (Math.floor(last / PAGE) + 1) * PAGE - 1,
 });
 
-/** What has to be asked for a list of which nothing is known, or nothing that still holds. */
+/** Returns which rows to load for a list that is new or stale. */
 function rowsToRenew(inView: Range, count: number, countBefore = count): Range {
   const last = Math.min(inView.last, Math.max(count - 1, 0));
   const first = Math.min(inView.first, last);
-  // New letters have moved those in view down, and removed ones up.
+  // New letters have moved the rows in view down, removed ones up.
   const moved = Math.min(Math.max(count - countBefore, -MOST_NEW_LETTERS), MOST_NEW_LETTERS);
-  // While many come, about as many more come before the rows are read.
+  // While many letters are arriving, about as many more arrive before the rows are read: hence twice `moved`.
   return pagesOf(first - ROWS_AHEAD + Math.min(moved, 0), last + ROWS_AHEAD + Math.max(2 * moved, 0));
 }
 
-/** What is still missing in view and a little beyond it. */
+/** Returns which rows are not loaded yet in view and a little beyond. */
 function missingRows({ count, rows }: LetterList, inView: Range): Range | undefined {
   const [first, last] = [
     Math.max(inView.first - ROWS_AHEAD, 0),
@@ -48,13 +48,13 @@ function missingRows({ count, rows }: LetterList, inView: Range): Range | undefi
   return missing.length > 0 ? pagesOf(missing[0]!, missing.at(-1)!) : undefined;
 }
 
-/** Most letters have gone after half a second: then the list is simply read again. */
+/** Most moves and deletions end within half a second (`LOOKS` * `LOOK_MS`). Then the list is simply read again. */
 const LOOKS = 10;
 const LOOK_MS = 50;
 
 /**
- * The same while letters are leaving the list, which a silent server can draw out: the store still has them there, and what is
- * below them stands elsewhere.
+ * Loads rows while letters are being moved or deleted, which can take long if a server does not respond. The database still has
+ * these letters, so the indexes of its rows differ from those in the window.
  */
 const loadStayingRows =
   (question: ListQuery, known: LetterList, inView: Range): AppThunk<Promise<void>> =>
@@ -83,7 +83,7 @@ const loadStayingRows =
     );
   };
 
-/** Reads what is missing of a list near these rows; of one that no longer holds, its length and all rows there. */
+/** Loads missing rows near those in view. If the list is stale, loads its length and all rows there. */
 const loadRows =
   (question: ListQuery, inView: Range): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
@@ -100,13 +100,13 @@ const loadRows =
     if (!missing) return;
     const { first, last } = isFull ? rowsToRenew(inView, count) : missing;
     const preview = await askRows(question, first, last);
-    // Tens of thousands may be ticked, and leave portion by portion: once all have left, the list is read again.
+    // Do not update the ticked rows while thousands of letters are being moved or deleted: the list is read again at the end.
     const { longAction, removalsUnderWay } = getState().messages;
     const areLeaving = longAction !== undefined && removalsUnderWay > 0;
     const renewed = isValid || areLeaving ? [] : await dispatch(findChosen(question, preview));
     const isHeld = getState().messages.lists[list]?.isHeld;
     if (isHeld || selectListQuery(getState(), list) !== question) return;
-    // The rows themselves tell best where the list ends.
+    // If fewer rows come than requested, the list ends there, whatever the count says.
     count = preview.length <= last - first ? first + preview.length : Math.max(count, last + 1);
     const rows = { list, preview, startIndex: first };
     const isAddition = isValid && !isFull && count === known.count;
@@ -120,12 +120,12 @@ const loadRows =
   };
 
 let inView: Range = { first: 0, last: 0 };
-/** What the store is being asked. */
+/** The query whose rows are being loaded. */
 let asked: ListQuery | undefined;
 
 /**
- * Loads the list on the screen where it is looked at. One request at a time, then the next for what is in view by then: rows
- * that fast scrolling has passed are never asked for.
+ * Loads the rows in view of the list on the screen. Requests run one at a time, so rows that the user scrolls past quickly are
+ * never loaded.
  */
 export const loadRowsInView =
   (question: ListQuery, first: number, last: number): AppThunk<Promise<void>> =>
@@ -139,7 +139,7 @@ export const loadRowsInView =
         const wanted = inView;
         loaded = wanted;
         const load = () => dispatch(loadRows(question, wanted));
-        // When the worker has died over it, the next one answers: nothing else would ask again until the user scrolls.
+        // Retry once if the worker has crashed, or else nothing would be loaded until the user scrolls.
         await load().catch(load);
       }
     } catch (error) {
@@ -151,7 +151,10 @@ export const loadRowsInView =
 
 let isLoadingFirstPages = false;
 
-/** The beginning of each folder of the chosen account, the inbox first: so that another folder shows its letters at once. */
+/**
+ * Loads the first rows of each folder of the chosen account, the inbox first, so that a folder shows its letters as soon as it
+ * is opened.
+ */
 export const loadFirstPages = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
   if (isLoadingFirstPages) return;
   isLoadingFirstPages = true;

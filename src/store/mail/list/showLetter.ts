@@ -10,11 +10,11 @@ import { closeSignDetails } from '../letters/signDetails';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
 
-/** Whoever walks through the list by keys opens only the letter at which they rest. */
+/** A selected letter opens after this delay, so that moving through the list with the arrow keys does not open each one. */
 const REST_MS = 200;
 let resting: ReturnType<typeof setTimeout> | undefined;
 
-/** The letter as it is stored now. A draft may be stored anew while it is being read: then its next version is. */
+/** Reads a letter. If it is a draft that is saved at the same time, reads its new version. */
 const readAsStored =
   (letter: MailMessage): AppThunk<Promise<{ now: MailMessage; preview: readonly StoredPreview[] }>> =>
   async (dispatch, getState) => {
@@ -29,7 +29,10 @@ const readAsStored =
     }
   };
 
-/** What the panel still shows of the letter before would pass for the selected one, which the toolbar acts on. */
+/**
+ * Empties the panel beside the list unless it shows the selected letter. The user might otherwise take its content for the
+ * letter that the toolbar acts on.
+ */
 const clearForSelected = (): AppThunk => (dispatch, getState) => {
   const { messagesToView, selectedMessageId } = getState().messages;
   if (!messagesToView[0]?.some(({ id }) => id === selectedMessageId))
@@ -47,7 +50,7 @@ export const showLetter =
           dispatch(clearForSelected());
           throw failure;
         });
-        // Another one may have been selected meanwhile.
+        // The user may have selected another letter while this one was loading.
         if (selectIsSelected(getState(), now))
           dispatch(messagesActions.changeMessagesToView({ key: 0, preview }));
       }),
@@ -63,7 +66,7 @@ export const selectLetter =
     resting = setTimeout(() => void dispatch(showLetter(letter)), REST_MS);
   };
 
-/** A draft beside the list gives way to the version that has taken its place, or to none when it has been sent. */
+/** Replaces the draft in the panel beside the list by its new version, or clears the panel if the draft was sent. */
 export const replaceShown =
   (id: number, version?: MailMessage): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
@@ -71,27 +74,27 @@ export const replaceShown =
     if (!id || !isSelected(id)) return;
     const next = version?.id ?? 0;
     dispatch(messagesActions.changeSelectedMessageId(next));
-    // A version that has gone since has been replaced as well.
+    // If this version no longer exists, a newer one has replaced it: show nothing.
     const preview = version ? await dispatch(readLetters(version)).catch(() => []) : [];
     if (isSelected(next)) dispatch(messagesActions.changeMessagesToView({ key: 0, preview }));
   };
 
-/** The newest of the letters that were last marked as read beside the list. */
+/** Id of the newest letter that was last marked as read in the panel beside the list. */
 let lastRead = 0;
 
-/** The same letter has another id from now on, which does not count as read anew. */
+/** Called when a letter gets another id, so that it is not marked as read a second time. */
 export function renameRead(id: number, idNow: number): void {
   if (lastRead === id) lastRead = idNow;
 }
 
 /**
- * What is `shown` beside the list counts as read up to the opened letter, once: marked as unread, it stays so while other tabs are
- * shown.
+ * Marks the letters `shown` beside the list as read, up to the opened one. This happens once: if the user marks them as unread,
+ * they stay so when the panel appears again.
  */
 export const markShownRead =
   (shown: readonly MailMessage[], openedId?: number): AppThunk =>
   (dispatch, getState) => {
-    // For a moment a screen that comes back shows what stood there before it was left.
+    // On return to this screen, `shown` may briefly hold the letters from before. These must not be marked.
     const now = getState().messages.messagesToView[0];
     if (now?.at(-1)?.id !== shown.at(-1)?.id) return;
     const letters = readWith(shown, openedId);
@@ -101,7 +104,10 @@ export const markShownRead =
     void dispatch(markRead(MAIL_ROUTE, letters, true));
   };
 
-/** In a tab of its own. One that is selected stands open beside the list as well, and is not marked there again. */
+/**
+ * Marks letters as read that are opened in their own tab. If the letter is also selected in the list, `markShownRead` will not
+ * mark it again.
+ */
 export const markOpenedRead =
   (opened: MailMessage, letters: readonly MailMessage[]): AppThunk<Promise<boolean>> =>
   (dispatch, getState) => {

@@ -5,12 +5,14 @@ import { MAIL_ROUTE, shownListKey } from '../messagesState';
 import { askStaying } from './askStaying';
 import { selectListQuery } from './listQuery';
 
-/** Ticks the whole list on the screen, also what was never in view. Letters that come later are not meant. */
+/**
+ * Ticks all letters of the list on the screen, even if their rows were never loaded. Letters that arrive later are not ticked.
+ */
 export const tickAll = (): AppThunk<Promise<void>> =>
   withFailureNotice(MAIL_ROUTE, async (dispatch, getState) => {
     const question = () => selectListQuery(getState(), shownListKey(getState().messages));
     const asked = question();
     const rows = await dispatch(askStaying(asked));
-    // Another list may be on the screen by now.
+    // The user may have opened another list.
     if (question() === asked) dispatch(messagesActions.checkRows({ rows }));
   });

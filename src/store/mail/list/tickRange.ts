@@ -8,13 +8,13 @@ import { selectListQuery } from './listQuery';
 
 /** A row of the list on the screen. */
 interface Place {
-  /** -1 when only the letter is known. */
+  /** -1 if only the id is known. */
   readonly index: number;
-  /** Nothing when only the place is known. */
+  /** Undefined if only the index is known. */
   readonly id?: number;
 }
 
-/** The rows between two, both included; nothing when one is missing. */
+/** Returns the rows from one end to the other, both included, or undefined if an end is missing. */
 function between<Row extends { readonly id: number }>(
   rows: readonly Row[],
   offset: number,
@@ -27,7 +27,7 @@ function between<Row extends { readonly id: number }>(
   return first < 0 ? undefined : rows.slice(first, last + 1);
 }
 
-/** Ticks or unticks all rows of the list on the screen between these two, also those that were never in view. */
+/** Ticks or unticks all rows of the list on the screen between these two, even if they were never loaded. */
 export const tickRange = (from: Place, to: Place, isTicked: boolean): AppThunk<Promise<void>> =>
   withFailureNotice(MAIL_ROUTE, async (dispatch, getState) => {
     const question = () => selectListQuery(getState(), shownListKey(getState().messages));
@@ -38,11 +38,11 @@ export const tickRange = (from: Place, to: Place, isTicked: boolean): AppThunk<P
       ? between(await askRows(asked, first, last, { isBrief: true }), first, [from, to])
       : undefined;
     if (!rows) {
-      // Letters that have come or gone since, or are just leaving, have moved the rows, or taken the first one along.
+      // The rows have moved because letters were added or removed: find them in the whole list.
       const all = await dispatch(askStaying(asked));
       rows = between(all, 0, [from, to]) ?? all.filter(({ id }) => id === to.id);
     }
-    // Another list may be on the screen by now.
+    // The user may have opened another list.
     if (question() !== asked) return;
     const { checkedMessagesIds } = getState().messages;
     const range = new Set(rows.map(({ id }) => id));

@@ -11,16 +11,16 @@ import type { SyncProgress } from '../notify/progress';
 export interface FolderTask {
   readonly session: IMAPSession;
   readonly folder: ServerFolder;
-  /** As this session has opened the folder. */
+  /** The state that this session got when it opened the folder. */
   readonly status: FolderStatus;
-  /** Only what is new; a full run also compares all letters with the server's. */
+  /** True fetches only what is new; false also compares all stored letters with the server's. */
   readonly fastSync: boolean;
-  /** So many of the newest letters are enough for now: full runs fetch the others. */
+  /** Fetch only this many of the newest letters. Full syncs fetch the rest. */
   readonly fetchLast?: number;
   readonly progress: SyncProgress;
-  /** Is called when hundreds of letters are about to come. */
+  /** Called when hundreds of letters are about to be fetched. */
   readonly onMany?: () => void;
-  /** Takes letters of which the user may want to know, also when the run fails after them. */
+  /** Collects letters to announce to the user. It keeps them even if the sync fails later. */
   readonly news: Arrival[];
 }
 
@@ -28,23 +28,23 @@ export interface FolderResult extends MailSyncResult {
   readonly folderChanges?: FolderChanges;
 }
 
-/** A folder that is being brought up to date, and what has come of it so far. */
+/** State and results of the sync of one folder. */
 export class FolderRun {
   messagesRecieved = 0;
   messagesChanged = 0;
   messagesRemoved = 0;
   oldInARow = 0;
-  /** How many numbers have been gone through, of how many. */
+  /** How many UIDs are done, out of `numbers`. */
   passed = 0;
   numbers = 0;
   failedInARow = 0;
   readonly uids = { recieved: [] as number[], changed: [] as number[], removed: [] as number[] };
-  /** What is fetched now has come since the last run: it was not there before the folder was known. */
+  /** True while fetching letters that arrived since the last sync. Only these are announced to the user. */
   hasNews = false;
-  /** The lowest number from which on the server has not given everything; the next run begins there again. */
+  /** The lowest UID that could not be fetched for now. The next sync starts there again. 0 also ends this sync. */
   putOffFrom = Infinity;
   readonly suberrors: ErrorMsg[] = [];
-  /** ISO text: letters from before are not wanted. Empty when all are. */
+  /** ISO date. Older letters are not fetched. Empty if there is no limit. */
   readonly oldest: string;
 
   constructor(readonly task: FolderTask) {

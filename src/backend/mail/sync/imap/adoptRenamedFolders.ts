@@ -7,12 +7,12 @@ import { shownFolderName } from '../../shownFolderName';
 
 type StoredFolder = Pick<MailFolder, 'id' | 'name'>;
 
-/** Some of these may have gone since. */
+/** Compare several letters, because some may be deleted on the server. */
 const MOST_COMPARED = 50;
 
 /**
- * Gives folders that another program has renamed their new paths, and tells which these are. With the old folder would go what only this
- * computer knows of its letters, and the rules that move others there; those that are kept only here would go to the inbox.
+ * Finds folders that another program has renamed, stores their new paths and returns their ids. If they were deleted and added
+ * again, rules would lose their target folder, and data that only this computer has would be lost.
  */
 export async function adoptRenamedFolders(
   session: IMAPSession,
@@ -24,7 +24,8 @@ export async function adoptRenamedFolders(
   for (const folder of gone.length > 0 ? added : []) {
     const left = gone.filter(({ id }) => !renamed.has(id));
     const id = await formerOf(session, accountId, folder.path, left).catch((error: unknown) => {
-      // Whoever goes on without an answer removes the folder. One that the server does not open is taken for a new one.
+      // If the connection is broken, throw, or else the caller would delete the old folder. If the server only cannot open the
+      // folder, treat it as new.
       if (session.isDisconnected) throw error;
     });
     if (!id) continue;
@@ -50,7 +51,7 @@ async function formerOf(
   return undefined;
 }
 
-/** Some servers number all of their folders alike: then another letter may stand under the same number. */
+/** Some servers use the same UIDVALIDITY for all folders, so compare the letters too. */
 async function hasLettersOf(session: IMAPSession, path: string, folderId: number): Promise<boolean> {
   const letters = dataBase
     .getMessagesByUids(folderId, 1, 2 ** 32)

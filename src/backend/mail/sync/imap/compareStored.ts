@@ -6,7 +6,7 @@ import type { ServerFolder } from '../../server/serverFolders';
 import { chunked } from '../chunked';
 import type { NumberRange } from './uidRanges';
 
-/** Stored letters of a folder by their numbers on the server. */
+/** Stored letters of a folder, by UID. */
 export type StoredLetters = ReadonlyMap<number, ComparedMessage>;
 
 const byUid = (letters: readonly ComparedMessage[]): StoredLetters =>
@@ -17,13 +17,13 @@ export const storedBetween = (folder: ServerFolder, { first, last }: NumberRange
 
 export const uidOf = ({ uid }: ServerMessage): number => uid;
 
-/** For a few letters from all over the folder. */
+/** Like `storedBetween`, but for single UIDs. */
 export const storedUnder = (folder: ServerFolder, uids: readonly number[]): StoredLetters =>
   byUid(uids.flatMap((uid) => dataBase.getMessagesByUids(folder.id, uid, uid)));
 
 /**
- * Takes over the flags that the server shows of stored letters; gives the numbers of those that differed. Flags that the
- * folder cannot keep are known here alone, and so are those that were changed here and not yet sent.
+ * Updates the flags of stored letters from the server and returns the UIDs of changed letters. Keeps flags that the folder cannot
+ * store on the server (not in `keptFlags`), and changes made here that are not sent yet.
  */
 export function takeFlags(
   { id: folderId, accountId }: ServerFolder,
@@ -34,7 +34,7 @@ export function takeFlags(
   const unsent = new Map(dataBase.getUnsentFlags(accountId).map((letter) => [letter.previewId, letter]));
   const letters = shown.flatMap(({ uid, flags }) => {
     const letter = stored.get(uid);
-    // One that is being moved or deleted has flags of ours on the server.
+    // Skip a letter that is being moved or deleted: its flags on the server were set by this program.
     if (!letter?.isMirror) return [];
     const old = letter.allFlags ?? 0;
     const { added = 0, removed = 0 } = unsent.get(letter.id) ?? {};
@@ -44,7 +44,7 @@ export function takeFlags(
   return dataBase.updateFlagsIfChanged({ accountId, folderId }, letters);
 }
 
-/** Removes letters that the server no longer has; gives the numbers of those that were here. */
+/** Deletes stored letters that the server no longer has. Returns their UIDs. */
 export async function removeGone(
   folder: ServerFolder,
   uidNext: number,
@@ -52,7 +52,7 @@ export async function removeGone(
 ): Promise<number[]> {
   const removed: number[] = [];
   for await (const some of chunked(uids)) {
-    // Read anew each time: by now some may be on their way elsewhere.
+    // Read the letters again for each chunk, because some may be on their way to another folder now.
     const letters = removableLetters([...storedUnder(folder, some).values()], new Set(), uidNext);
     await dataBase.removeMessages(letters.map(({ id }) => id));
     removed.push(...letters.map(({ UID }) => UID!));

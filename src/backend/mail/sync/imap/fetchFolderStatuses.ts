@@ -2,12 +2,15 @@ import type { IMAPSession } from '../../../../../platform/mail/imap/IMAPSession'
 import type { FolderNumbers } from '../../../../../platform/mail/imap/types';
 import type { RunFailures } from '../RunFailures';
 
-/** A server may say nothing until it has looked into all folders, and the session waits only so long. */
+/** With more folders than this, the server may take longer to respond than the session waits. */
 const MOST_TOLD = 200;
-/** Accounts whose connection has broken over that question: from then on their folders are opened, as on any other server. */
+/** Accounts whose connection broke during this request. Their folders are opened one by one instead. */
 const unasked = new Set<number>();
 
-/** The state of an account's folders by their paths, where the server tells it of so many at once. */
+/**
+ * Returns the state of all folders by path, fetched with one request. Undefined if that is not possible; the caller then opens
+ * each folder.
+ */
 export async function fetchFolderStatuses(
   session: IMAPSession,
   accountId: number,
@@ -18,7 +21,7 @@ export async function fetchFolderStatuses(
   try {
     return await session.folderNumbersAsync();
   } catch (error) {
-    // A server that only refuses to tell them has its folders opened.
+    // If the server only refuses the request, it is asked again in the next sync.
     if (!session.isDisconnected) return undefined;
     unasked.add(accountId);
     failures.add([error], 'Не удалось получить статус папок');

@@ -25,23 +25,22 @@ interface FoldersTask extends Pick<FolderTask, 'fastSync' | 'fetchLast' | 'progr
   readonly accountId: number;
   readonly sessions: ServerSessions;
   readonly folders: readonly ListedFolder[];
-  /** The texts of failures begin with it. */
+  /** Prefix of the error texts. */
   readonly functionName: string;
 }
 
-/** What has come of the folders so far. */
+/** The folders to sync and the results so far. */
 interface FoldersRun {
   readonly task: FoldersTask;
-  /** What the server has told of them without opening them. */
+  /** Folder states by path, from `fetchFolderStatuses`. */
   readonly numbers?: ReadonlyMap<string, FolderNumbers>;
   readonly results: FolderResult[];
   readonly news: Arrival[];
 }
 
 /**
- * Brings folders of an IMAP account up to date, one after another; while many letters come, a second connection goes through the
- * others. What fails in one does not keep the others from it, unless the disk is full or the connection has broken: then the
- * whole run has failed, and says so once.
+ * Syncs folders of an IMAP account one after another. If many letters arrive, a second connection takes some of the folders. An
+ * error in one folder does not stop the others, unless the disk is full or the connection is broken.
  */
 export async function fetchFolders(given: FoldersTask): Promise<MailSyncResult> {
   const { accountId, sessions, fastSync, progress, functionName } = given;
@@ -51,7 +50,7 @@ export async function fetchFolders(given: FoldersTask): Promise<MailSyncResult> 
 
   // Folders that only hold other folders cannot be opened.
   const folders = given.folders.filter(({ flags }) => !((flags ?? 0) & FolderFlag.FolderFlagNoSelect));
-  // Full runs open all folders, whatever the server tells of them.
+  // Full syncs open every folder, so they do not need the statuses.
   const numbers = fastSync
     ? await fetchFolderStatuses(session, accountId, folders.length, failures)
     : undefined;
@@ -61,14 +60,14 @@ export async function fetchFolders(given: FoldersTask): Promise<MailSyncResult> 
   const goThrough = async (by: Connection) => {
     for (let next; failures.isConnected() && !isOver() && (next = left.shift());) {
       const suberrors = await fetchFolder(run, next, by);
-      // The second connection alone has broken: the first one takes over.
+      // Only the second connection has broken: leave the folder to the first one.
       if (by.session.isDisconnected && !session.isDisconnected) return void left.unshift(next);
       failures.all.push(...suberrors);
     }
   };
   await withSecondConnection(accountId, { session, progress }, () => left.length > 0, goThrough);
 
-  // Nobody wants to hear of a connection that the account does not need any more.
+  // Do not report a broken connection if the account is deleted or has another server now.
   const broken =
     failures.isConnected() || !isServedBy(session, accountId)
       ? undefined
@@ -83,7 +82,7 @@ export async function fetchFolders(given: FoldersTask): Promise<MailSyncResult> 
     messagesChanged: sum('messagesChanged') + filed.length,
     messagesRemoved: sum('messagesRemoved'),
     recievedInfo: unreadArrivals(run.news),
-    // A full disk fails every letter that comes: it is told once.
+    // On a full disk, every letter fails. Report only the first error.
     suberrors: suberrors.filter((error) => error === full || !isDiskFull(error)),
     profileChanges: {
       accountId,
@@ -93,7 +92,7 @@ export async function fetchFolders(given: FoldersTask): Promise<MailSyncResult> 
   };
 }
 
-/** Brings one of them up to date, unless the server has told that nothing has happened there. Gives the failures. */
+/** Syncs one folder, unless its status shows that nothing has changed. Returns the errors. */
 async function fetchFolder(
   { task, numbers, results, news }: FoldersRun,
   listed: ListedFolder,
@@ -121,6 +120,6 @@ async function fetchFolder(
   }
 }
 
-/** Whatever was under way has failed for the same reason. */
+/** Turns the errors caused by a broken connection into a single one. */
 const breakOff = (accountId: number, failures: readonly ErrorMsg[]): LoginRejection =>
   countFailure(accountId, { status: CONNECTION_FAILED, reason: failures.at(-1)?.text });

@@ -11,13 +11,13 @@ import { chunked } from '../chunked';
 import { prefixError } from '../prefixError';
 import { forEachUidRange } from './uidRanges';
 
-/** Brings a folder up to date. A failure that ends it is thrown as a record; what was stored before stays. */
+/** Syncs a folder. Throws an `ErrorMsg` if it cannot go on; letters stored before that stay. */
 export async function fetchMailWithImap(task: FolderTask): Promise<FolderResult> {
   try {
     const run = new FolderRun(task);
-    // Unless the server tells changes, only fast runs look for new letters.
+    // Without QRESYNC, only fast syncs look for new letters.
     if (task.fastSync || supportsQresync(task))
-      // The first run through a large folder can take an hour.
+      // Keep the connection alive, because the first sync of a large folder can take an hour.
       await task.session.stayingConnected(() => catchUpInTurn(run));
     if (!task.fastSync) await compareAll(run);
     return run.result();
@@ -27,10 +27,10 @@ export async function fetchMailWithImap(task: FolderTask): Promise<FolderResult>
   }
 }
 
-/** When a fast and a full run of an account meet in a folder, the second finds nothing left to fetch. */
+/** If a fast and a full sync reach the same folder, the second one waits and then finds nothing left to fetch. */
 const catchUpInTurn = serializeByKey((run: FolderRun) => String(run.task.folder.id), catchUp);
 
-/** Takes over what is new. How far that was is written last: after a kill it is asked for again. */
+/** Fetches what is new. Stores the last UID and MODSEQ at the end, so that a killed process starts again from the old ones. */
 async function catchUp(run: FolderRun): Promise<void> {
   const { id, accountId } = run.task.folder;
   const { uidNext, highestModSeqValue } = run.task.status;
@@ -38,7 +38,7 @@ async function catchUp(run: FolderRun): Promise<void> {
   const modSeq = dataBase.messageGetModSeq(accountId, id);
   const current = modSeqOf(run.task);
   if (modSeq === current && lastUid >= uidNext - 1) return;
-  // A server that has rebuilt its indexes counts from the beginning again. Then full runs find what has changed.
+  // If a server rebuilds its indexes, MODSEQ restarts at a lower value. Full syncs then find the changes.
   if (supportsQresync(run.task) && modSeq > 0n && modSeq <= highestModSeqValue)
     await takeChanges(run, modSeq);
   run.hasNews = modSeq > 0n || lastUid > 0;
@@ -50,7 +50,7 @@ async function catchUp(run: FolderRun): Promise<void> {
   dataBase.messageSetModSeq(accountId, id, current);
 }
 
-/** Flags, and letters that have gone. */
+/** Applies changes of flags and deletions since `modSeq`. */
 async function takeChanges(run: FolderRun, modSeq: bigint): Promise<void> {
   const { session, folder, status } = run.task;
   const { modifiedOrAddedMessages: shown, vanishedMessages } = await session
@@ -62,20 +62,20 @@ async function takeChanges(run: FolderRun, modSeq: bigint): Promise<void> {
   for await (const some of chunked(shown)) {
     const stored = storedUnder(folder, some.map(uidOf));
     await takeFlags(folder, status.keptFlags, some, stored);
-    // Changes that were made here are told as well: the window reads its lists anew for them.
+    // Also count letters that the user has changed here, so that the window reloads its lists.
     run.messagesChanged += stored.size;
   }
   await removeGone(folder, status.uidNext, vanishedMessages);
   run.messagesRemoved += vanishedMessages.length;
 }
 
-/** Full runs fetch what is missing of those before. */
+/** Fetches letters above `lastUid`. Full syncs fetch missing letters below it. */
 async function takeNew(run: FolderRun, lastUid: number): Promise<void> {
   const all = { first: lastUid + 1, last: run.task.status.uidNext - 1 };
   await forEachUidRange(run, all, (range) => fetchMissing(run, range, storedBetween(run.task.folder, range)));
 }
 
-/** Compares all letters that were caught up with, and fetches those that are missing. */
+/** Compares all letters up to the last known UID with the server's, and fetches missing ones. */
 async function compareAll(run: FolderRun): Promise<void> {
   const { folder, status } = run.task;
   const lastUid = dataBase.messageGetLastUpdatedMessageId(folder.accountId, folder.id);

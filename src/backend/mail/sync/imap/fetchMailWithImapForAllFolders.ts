@@ -8,9 +8,7 @@ import type { AccountSyncResult } from '../pop3/fetchMailWithPop3';
 import { SyncProgress } from '../notify/progress';
 import { syncFolders } from './syncFolders';
 
-/**
- * Brings an IMAP account up to date. Is rejected with a record when its server lets nobody in or does not list its folders.
- */
+/** Syncs an IMAP account. Rejects with an `ErrorMsg` if the login fails or the server does not list its folders. */
 export function fetchMailWithImapForAllFolders(
   accountId: number,
   fastSync: boolean,

@@ -10,16 +10,16 @@ import type { ShownRange } from './uidRanges';
 import { refreshFolderNow, scheduleFolderRefresh } from '../notify/folderRefresh';
 
 /**
- * One letter may be old among new ones: somebody has moved it here. One may be damaged. When so many in a row are old, those
- * below them are, too; when so many cannot be stored, the reason lies elsewhere.
+ * A single old letter may have been moved here, and a single failed one may be damaged. But after this many old letters in a row,
+ * all below them are old too, and after this many failures the cause is a general one: stop.
  */
 const MANY_IN_A_ROW = 50;
-/** New letters stand above the others. */
+/** New letters push the list in the window down, so the window reloads it after this many. */
 const MOST_UNTOLD = 200;
 
 /**
- * Fetches those of the shown letters that are not stored, the newest first. False when there is no use in going on below
- * them.
+ * Fetches the letters in `shown` that are not stored, the newest first. Returns false if letters with lower UIDs need not be
+ * fetched.
  */
 export async function fetchMissing(
   run: FolderRun,
@@ -35,7 +35,7 @@ export async function fetchMissing(
     run.task.progress.count(run.passed, run.numbers);
   };
   for (let done = 0; done < newestFirst.length;) {
-    // Where old letters are not wanted, no more are asked for than it takes to see that they are old.
+    // With an age limit, fetch only as many letters at a time as it takes to notice that they are too old.
     const wanted = Math.min(run.oldest ? MANY_IN_A_ROW : Infinity, fetchLast - run.messagesRecieved);
     if (wanted <= 0 || isOver(run)) return false;
     const some = newestFirst.slice(done, done + wanted);
@@ -63,7 +63,7 @@ const isOver = ({ task: { session, folder }, failedInARow, putOffFrom }: FolderR
   putOffFrom === 0 ||
   !isServedBy(session, folder.accountId);
 
-/** Gives what has come of each letter, by its number. */
+/** Returns the results by UID. */
 async function fetch(
   run: FolderRun,
   letters: readonly ServerMessage[],
@@ -91,12 +91,12 @@ async function fetch(
 
 function note(run: FolderRun, uid: number, result: FetchAndSaveResult) {
   const { previewId, recievedInfo = [], suberrors, putOff } = result;
-  // Somebody has moved the letter here, and it is stored by now.
+  // The letter is stored already, for example because the user has moved it here.
   if (previewId === undefined && dataBase.getPreviewId(run.task.folder.id, uid)) return;
   run.suberrors.push(...suberrors);
   if (previewId === undefined) {
     run.failedInARow += suberrors.length;
-    // After so many nobody has asked for those below them.
+    // The sync ends here without fetching the letters below, so the next one must not start above them.
     const isLast = putOff === 'rest' || run.failedInARow >= MANY_IN_A_ROW;
     if (putOff) run.putOffFrom = isLast ? 0 : Math.min(run.putOffFrom, uid);
     return;

@@ -9,18 +9,18 @@ interface Place {
   readonly status: FolderNumbers;
 }
 
-/** The server tells what has happened since a moment, letters that have gone included. */
+/** Whether the server can report all changes since a MODSEQ, including deletions. */
 export const supportsQresync = ({ session, status }: Place): boolean =>
   session.isQResyncEnabled && status.highestModSeqValue > 0n;
 
 /**
- * What is noted once a folder is caught up with. Where changes are not told, it says no more than that: an empty folder has no
- * last letter.
+ * The value to store once a folder is synced. Without QRESYNC it is 1, which only says that the folder was synced, even if it is
+ * empty.
  */
 export const modSeqOf = (place: Place): bigint =>
   supportsQresync(place) ? place.status.highestModSeqValue : 1n;
 
-/** Nothing has happened in the folder since it was caught up with. */
+/** Whether nothing has changed in the folder since the last sync. */
 export function isUnchanged(place: Place): boolean {
   const { folder, status } = place;
   const { id, accountId } = folder;

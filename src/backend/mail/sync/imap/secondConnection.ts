@@ -2,15 +2,15 @@ import { ServerSessions } from '../../server/ServerSessions';
 import type { FolderTask } from './FolderRun';
 import { SyncProgress } from '../notify/progress';
 
-/** Accounts whose server has refused a second connection, or broken off one of the two: some drop the first one for it. */
+/** Accounts that get no second connection, because their server has refused it or closed one of the two. */
 const single = new Set<number>();
 
-/** What a run fetches letters with. */
+/** One of the connections of a sync. */
 export type Connection = Pick<FolderTask, 'session' | 'progress' | 'onMany'>;
 
 /**
- * Does work over the connection of a run, and from the moment when many letters come over a second one, too. Each takes from
- * what is left until there is nothing; what the second one has not done because it has broken, the first one does at the end.
+ * Runs `work` over the connection of a sync, and also over a second one as soon as many letters arrive. Both take folders from
+ * the same queue. If the second connection breaks, the first one does the rest.
  */
 export async function withSecondConnection(
   accountId: number,
@@ -23,7 +23,7 @@ export async function withSecondConnection(
   let helping: Promise<void> | undefined;
   const help = async () => {
     const second = await own.of(accountId);
-    // Without a list it would ask for each folder before it opens it.
+    // Saves a LIST command for each folder it opens.
     await second.fetchAllFoldersAsync();
     await (helping = work({ session: second, progress: quiet }));
     if (second.isDisconnected) single.add(accountId);
@@ -43,7 +43,7 @@ export async function withSecondConnection(
   await work(first);
   if (helped && session.isOver) {
     single.add(accountId);
-    // The next run is not to wait until the second one has come to the end of a large folder.
+    // End the second connection too, or else the next sync would have to wait until it has finished a large folder.
     void own.end();
   }
   if (!helping) return;

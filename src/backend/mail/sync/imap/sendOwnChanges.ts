@@ -15,14 +15,14 @@ interface OwnChanges {
 }
 
 /**
- * Sends to the server what was done here while it was away, and finishes what a killed process has begun. Gives the folders
- * in which letters have got their place on the server.
+ * Sends changes that were made here while the server was unreachable, and completes what a killed process has begun. Returns the
+ * folders to which letters were uploaded.
  */
 export async function sendOwnChanges(
   { accountId, sessions, fastSync }: OwnChanges,
   failures: RunFailures,
 ): Promise<readonly FolderChanges[]> {
-  // Before letters are compared: the server would show traces of what was cut off as the deeds of others.
+  // Do this before letters are compared, or else a half-finished move would look like a change by another program.
   if (!fastSync) {
     const reasons = new Set((await finishActionsOfAccount(sessions, accountId)).map(messageOf));
     failures.add(reasons, 'Не удалось завершить действие с письмом');
@@ -30,7 +30,7 @@ export async function sendOwnChanges(
   const unsent = dataBase.getUnsentFlags(accountId).map(({ previewId }) => previewId);
   failures.add(await sendFlags(sessions, unsent), 'Не удалось обновить состояние флагов');
   failures.add(await resumeInterruptedLetters(accountId));
-  // What has failed so far keeps its own reason, also when the connection breaks while letters are filed.
+  // Marks the errors so far as not caused by the connection, in case it breaks during the upload.
   failures.isConnected();
 
   const filed = await uploadUnfiledInBackground(accountId);

@@ -12,13 +12,13 @@ import { adoptRenamedFolders } from './adoptRenamedFolders';
 
 export interface FolderSyncResult {
   readonly errorMsgs: readonly ErrorMsg[];
-  /** Folders have come or gone. */
+  /** Whether the list of folders has changed. */
   readonly needToRefreshFolders: boolean;
 }
 
-/** Makes the account's stored folders those of its server. Is rejected when the server does not list them. */
+/** Updates the stored folders of the account from the server's list. Rejects if the server does not return one. */
 export async function syncFolders(session: IMAPSession, accountId: number): Promise<FolderSyncResult> {
-  // Read before the server is asked: a folder that is made meanwhile is not one that has gone.
+  // Read before the request, so that a folder created during it does not count as deleted on the server.
   const before = dataBase.getMessagesFolders(accountId);
   const shown = await session.fetchAllFoldersAsync().catch((error: unknown) => {
     throw asErrorMsg(error, 'syncFolders', { title: 'Не удалось получить папки почтового аккаунта' });
@@ -36,11 +36,11 @@ export async function syncFolders(session: IMAPSession, accountId: number): Prom
     ),
   );
   const gone = missing.filter(({ id }) => !renamed.has(id));
-  // Nothing is waited for from here to the last new folder: another run must not add them as well.
+  // No `await` from here until the new folders are stored, or else a parallel sync could add them as well.
   const known = new Set(dataBase.getMessagesFolders(accountId).map(({ name }) => name));
   // Some servers list a folder twice.
   const added = shown.filter(({ path }) => !known.has(path) && known.add(path));
-  // With a transaction for each, thousands of folders would take minutes.
+  // With one transaction for each, thousands of folders would take minutes.
   const failures = dataBase.transaction(() => added.map((folder) => addFolder(accountId, folder)));
   const hasOpened = await takeClosed(accountId, shown);
   const hasNewPurposes = await takePurposes(accountId, shown);
@@ -57,8 +57,8 @@ const plainPath = (path: string | null): string =>
     .replace(/^inbox$/i, 'INBOX');
 
 /**
- * Earlier versions have stored each path as its server spells it, such as "Inbox". A folder that is known by another one would be
- * taken for two: one that has gone with its letters, and a new one, through which the rules go again.
+ * Updates paths that earlier versions have stored in another spelling, such as "Inbox". Otherwise the folder would be deleted
+ * with its letters and added again, and the rules would run on all of them once more.
  */
 function takeSpellings<Folder extends Pick<MailFolder, 'id' | 'name'>>(
   stored: readonly Folder[],
@@ -85,18 +85,21 @@ const SPECIAL_NAMES = Object.keys(SPECIAL_FOLDERS) as SpecialName[];
 
 const ALL_PURPOSES = Object.values(SPECIAL_FOLDERS).reduce((all, flag) => all | flag, 0);
 
-/** It holds letters, and has no purpose that the account would have to know of. */
+/** Whether a folder can hold letters and has no special purpose, such as Inbox or Sent. */
 const isOrdinary = ({ flags }: Pick<MailFolder, 'flags'>): boolean =>
   ((flags ?? 0) & (ALL_PURPOSES | FolderFlag.FolderFlagNoSelect | FolderFlag.FolderFlagInbox)) === 0;
 
-/** Many programs delete a folder by moving it there. Rules would go on putting letters into it. */
+/**
+ * Many programs delete a folder by moving it into the trash. That must not count as renaming, or else rules would keep moving
+ * letters there.
+ */
 const isInTrash = ({ path }: ServerFolder, shown: readonly ServerFolder[]): boolean =>
   shown.some((folder) => folder.flags & FolderFlag.FolderFlagTrash && path.startsWith(folder.path));
 
 const purposesOf = ({ flags }: ServerFolder): SpecialName[] =>
   SPECIAL_NAMES.filter((name) => flags & SPECIAL_FOLDERS[name]);
 
-/** The folder that the account had for a purpose while its server had none. */
+/** The local folder for a purpose, such as Sent, which is used while the server has none. */
 const ownFolder = (accountId: number, purpose: SpecialName | undefined): MailFolder | undefined =>
   dataBase.getFoldersForAccount(accountId).find(({ name, local }) => local === 1 && name === purpose);
 
@@ -115,8 +118,8 @@ function addFolder(accountId: number, folder: ServerFolder): ErrorMsg | undefine
 }
 
 /**
- * A folder that only held others gets letters of its own once somebody files some there, and one that is deleted may go on
- * holding others. True when anything has changed.
+ * Updates which folders can hold letters. A deleted folder may remain as the parent of others, and a mere parent may become a
+ * real folder. Returns whether anything has changed.
  */
 async function takeClosed(accountId: number, shown: readonly ServerFolder[]): Promise<boolean> {
   const { FolderFlagNoSelect: mask } = FolderFlag;
@@ -134,8 +137,8 @@ async function takeClosed(accountId: number, shown: readonly ServerFolder[]): Pr
 }
 
 /**
- * What known folders are for may show only later. Then they take in what the account has kept here for the purpose. True when
- * anything has changed.
+ * Updates the purpose of known folders, such as Sent, which some servers report only later. Moves letters from the local folder
+ * for the same purpose there. Returns whether anything has changed.
  */
 async function takePurposes(accountId: number, shown: readonly ServerFolder[]): Promise<boolean> {
   let hasChanged = false;
@@ -165,7 +168,7 @@ async function takePurposes(accountId: number, shown: readonly ServerFolder[]): 
   return hasChanged;
 }
 
-/** All letters of a folder that is kept only here go to one that the server has. */
+/** Moves all letters of a local folder into a folder of the server. */
 async function takeIn(own: MailFolder, { id: folderId }: MailFolder): Promise<void> {
   const letters = dataBase.getKeptMessages(own.id);
   const [failure] = await dataBase.moveMessages(
@@ -174,11 +177,11 @@ async function takeIn(own: MailFolder, { id: folderId }: MailFolder): Promise<vo
   );
   if (failure) throw failure;
   queueSentForUpload({ id: folderId, flags: own.flags }, letters);
-  // It stays as long as anything is in it.
+  // The database keeps the folder as long as it contains letters.
   await dataBase.removeMailFolder({ name: own.name ?? '' }, own.accountId, own.decodedName ?? '', true);
 }
 
-/** Notes in the account that its server has the folder for this purpose. */
+/** Stores in the settings of the account that its server has a folder for this purpose. */
 const saveSpecialFoldersParamsDB = (accountId: number, name: SpecialName): void =>
   dataBase.setMailDefaultFoldersOtherParams(accountId, {
     [name]: {
@@ -192,8 +195,8 @@ const saveSpecialFoldersParamsDB = (accountId: number, name: SpecialName): void 
   });
 
 /**
- * Letters whose only copy is here go into the folder that serves the same purpose now, or else into the inbox; the others have
- * gone with the folder.
+ * Deletes a folder that the server no longer has, with its letters. Letters that are kept only here move to another folder with
+ * the same purpose, or else to the inbox.
  */
 async function removeFolder(
   accountId: number,
@@ -212,7 +215,7 @@ async function removeFolder(
       kept.map((previewId) => ({ previewId })),
       { folderId },
     );
-  // Its server is still to get them.
+  // These letters still have to be uploaded to the server.
   dataBase.transaction(() => unfiled.forEach((previewId) => dataBase.markAsUnfiled(previewId)));
   return dataBase.removeMailFolder({ name: name ?? '' }, accountId, decodedName ?? '', false);
 }

@@ -4,24 +4,24 @@ import { asErrorMsg } from '../../../failure';
 import { shownFolderName } from '../../shownFolderName';
 import type { FolderRun } from './FolderRun';
 
-/** Both included. */
+/** `first` and `last` are both included. */
 export interface NumberRange {
   readonly first: number;
   readonly last: number;
 }
 
 export interface ShownRange extends NumberRange {
-  /** In rising order. */
+  /** In ascending order of UID. */
   readonly shown: readonly ServerMessage[];
 }
 
 const FIRST_WIDTH = 200;
-/** Numbers have gaps, in old folders long ones: ranges grow until the server shows so many letters of one. */
+/** UIDs have gaps, long ones in old folders. Ranges grow until one contains this many letters. */
 const ENOUGH = 1000;
 
 /**
- * Works on the letters that the server shows between two numbers, from the last one down, until `work` says false. Two ranges
- * are under way at a time: letters of one come while those of the other are stored.
+ * Calls `work` for one range of letters after another, from the highest UID down, until it returns false. Two ranges are
+ * processed at a time: letters of one are fetched while those of the other are stored.
  */
 export async function forEachUidRange(
   run: FolderRun,
@@ -33,15 +33,15 @@ export async function forEachUidRange(
   const goDown = async () => {
     for await (const range of ranges) if (!(await work(range))) break;
   };
-  // Where letters have an end before the last, only their order tells it.
+  // With a limit of age or number, process one range at a time, in order to stop at the right letter.
   const isInOrder = run.oldest !== '' || run.task.fetchLast !== undefined;
   const ends = await Promise.allSettled(isInOrder ? [goDown()] : [goDown(), goDown()]);
   for (const end of ends) if (end.status === 'rejected') throw end.reason;
 }
 
 /**
- * The letters that the server shows between two numbers, range by range from the last one down. A range that it refuses
- * is left out, and stands among the failures of the run.
+ * Lists the letters on the server range by range, from the highest UID down. Skips a range that the server refuses and records
+ * the error.
  */
 async function* shownDown(run: FolderRun, { first, last }: NumberRange): AsyncGenerator<ShownRange> {
   const { session, folder } = run.task;
@@ -55,7 +55,7 @@ async function* shownDown(run: FolderRun, { first, last }: NumberRange): AsyncGe
         const failure = asErrorMsg(error, 'fetchMessagesByUID', { title });
         if (session.isDisconnected) throw failure;
         run.suberrors.push(failure);
-        // Of a server that wants to be left alone the other ranges are not asked for either.
+        // Do not ask a busy server for the remaining ranges.
         const isBusy = error instanceof MailError && error.failure === 'busy';
         run.putOffFrom = isBusy ? 0 : Math.min(run.putOffFrom, range.first);
       });

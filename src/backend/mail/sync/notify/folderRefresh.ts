@@ -1,27 +1,30 @@
 import type { ProfileChanges } from '../../../../types/mailResults';
 import { sendMessageToRenderer } from '../../../channel/workerMessages';
 
-/** Often enough to see letters come, and seldom enough for the window to do other things. */
+/** Often enough to see letters arrive, but rare enough not to keep the window busy. */
 const TELL_AFTER_MS = 3000;
 
-/** Folders by their accounts. */
+/** Ids of changed folders, by account id. */
 const changed = new Map<number, Set<number>>();
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-/** Has the window read a folder anew within a few seconds: a long run goes on, or letters of another folder have changed. */
+/** Makes the window reload a folder within a few seconds, for changes that no sync result reports, or only much later. */
 export function scheduleFolderRefresh(accountId: number, folderId: number): void {
   changed.set(accountId, (changed.get(accountId) ?? new Set()).add(folderId));
   timer ??= setTimeout(tell, TELL_AFTER_MS).unref();
 }
 
-/** The same at once: of a list that has become much longer the window would lose the place where the user reads. */
+/**
+ * Makes the window reload a folder at once. If a list has grown too much between two reloads, the window loses the user's place
+ * in it.
+ */
 export function refreshFolderNow(accountId: number, folderId: number): void {
   scheduleFolderRefresh(accountId, folderId);
   clearTimeout(timer);
   tell();
 }
 
-/** The window hears what has come of a run, and so of its folders. */
+/** Cancels the reload of folders that the result of a sync reports anyway. */
 export function cancelFolderRefresh(changes: ProfileChanges | undefined): void {
   for (const { folderId } of changes?.folderChanges ?? []) changed.get(changes!.accountId)?.delete(folderId);
 }

@@ -4,7 +4,7 @@ import { logger } from '../../../journal';
 import { report, reportAll } from '../../../report';
 import type { AccountSyncResult } from '../pop3/fetchMailWithPop3';
 
-/** Writes into the journal what has come of an account; gives its failures. */
+/** Writes the result of a sync to the journal. Returns its errors. */
 export function journalResult({ result, logInfo }: AccountSyncResult, operation: string): ErrorMsg[] {
   const task = { service: SECTION.mail, operation };
   const failures = reportAll(result.suberrors, task);

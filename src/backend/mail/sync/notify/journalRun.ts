@@ -9,27 +9,27 @@ const operation = 'Синхронизация почты для всех акк�
 
 interface Failing {
   readonly reason: string;
-  /** What the user was told since the account began to fail. */
+  /** Titles of all errors since the account began to fail. */
   readonly titles: ReadonlySet<string>;
 }
 
-/** Accounts whose last run has failed, whichever kind it was. */
+/** Accounts whose last sync has failed, fast or full. */
 const failing = new Map<number, Failing>();
 
-/** What has gone wrong in the last run of each kind that has got through. */
+/** Minor errors of the last successful sync, by account and kind of sync. */
 const complaints = new Map<string, string>();
 
 const inWords = (records: readonly ErrorMsg[]): string =>
   records.map(({ title, text }) => `${title}: ${text}`).join('\n');
 
 /**
- * Writes into the journal what has come of a run that nobody has asked for, several a minute: of a failing account the first
- * failure, a changed reason and the recovery. Gives what the user is to see: the first failure, and another kind of it.
+ * Writes the result of an automatic sync to the journal. As syncs run several times a minute, a failing account is logged only
+ * when it begins to fail, when the reason changes and when it recovers. Returns the errors that are new to the user.
  */
 export function journalRun(outcome: AccountSyncResult, fastSync: boolean): ErrorMsg[] {
   const { result, logInfo } = outcome;
   const { status, suberrors, profileChanges } = result;
-  // A run that another one has kept out says nothing about the account.
+  // A sync that was blocked by another one says nothing about the account.
   if (!profileChanges) return [];
   const { accountId, connErrorsCount = 1 } = profileChanges;
   const before = failing.get(accountId);

@@ -6,14 +6,11 @@ const HEARD_EVERY_MS = 2 * PAUSE_MS;
 
 type Writable<T> = { -readonly [Key in keyof T]: T[Key] };
 
-/** Runs are told apart by their number, those of a process that has ended by its start. */
+/** The window identifies a sync by `run` and `process`, because `run` starts again when this process is restarted. */
 const PROCESS = String(Math.round(performance.timeOrigin));
 let runs = 0;
 
-/**
- * How far a run has come. The window is told after a pause, as the record stands then: of several calls in a row only the last
- * one is heard.
- */
+/** The progress of a sync. Messages to the window are debounced, so that only the latest state is sent. */
 export class SyncProgress {
   readonly record: Writable<SyncStatInfo>;
   private toldAt = 0;
@@ -37,13 +34,13 @@ export class SyncProgress {
     );
   }
 
-  /** For one that was not told so far. */
+  /** Starts to send progress, if `isTold` was false until now. */
   speakUp(): void {
     this.isTold = true;
     this.tell({});
   }
 
-  /** For what changes many times a second. */
+  /** For counters that change many times a second: sends only some of the changes. */
   count(currentMessage: number, messagesTotal: number): void {
     Object.assign(this.record, { currentMessage, messagesTotal });
     if (performance.now() - this.toldAt >= HEARD_EVERY_MS) this.tell({});

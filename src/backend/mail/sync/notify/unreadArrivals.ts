@@ -2,15 +2,19 @@ import { MessageFlag, NOT_IN_ALL_MAIL } from '../../../../constants';
 import type { RecievedInfo } from '../../../../types/mailResults';
 import { dataBase } from '../../../singletons';
 
-/** A letter that has come, and who has written it about what. */
+/** A letter that has just been fetched, with its sender and subject. */
 export interface Arrival extends RecievedInfo {
   readonly previewId: number;
 }
 
-/** What the user is told of at the end of a run: by then a rule, another program or he himself may have read letters. */
+/**
+ * Returns the letters to announce to the user after a sync. Leaves out letters that the user, a rule or another program has
+ * marked as read since.
+ */
 export function unreadArrivals(letters: readonly Arrival[]): RecievedInfo[] {
   const arrived = new Set(letters.map(({ previewId }) => previewId));
-  // With labels a letter comes into several folders: of these the first tells of it, unless it was here before.
+  // On servers with labels, a letter appears in several folders. Announce only its first copy, and none if the letter was here
+  // before.
   const told = new Set(
     dataBase.getCopies([...arrived]).flatMap(({ id, copyOf }) => {
       const isOlder = !arrived.has(id) && !isWithoutNews(id);
@@ -24,6 +28,6 @@ export function unreadArrivals(letters: readonly Arrival[]): RecievedInfo[] {
   });
 }
 
-/** Nobody waits for letters in such folders. */
+/** Letters in folders such as Sent, Trash and Spam are not announced. */
 const isWithoutNews = (previewId: number): boolean =>
   (dataBase.getMessageFolderFlags(previewId) & NOT_IN_ALL_MAIL) !== 0;

@@ -36,40 +36,43 @@ import { scheduleFolderRefresh } from '../notify/folderRefresh';
 export interface PopTask {
   readonly account: MailAccountProfile;
   readonly inboxFolderId: number;
-  /** Only what came after the newest stored letter; a full run compares the whole mailbox. */
+  /** True fetches only letters after the newest known one; false compares the whole mailbox. */
   readonly fastSync: boolean;
   readonly fetchLast?: number;
   readonly progress: SyncProgress;
 }
 
 /**
- * A single letter can bear any date, or be damaged. When so many in a row are old, those before them are, too; when so many
- * cannot be stored, the reason lies elsewhere.
+ * A single letter may have a wrong date or be damaged. But after this many old letters in a row, all earlier ones are old too,
+ * and after this many failures the cause is a general one: stop.
  */
 const MANY_IN_A_ROW = 50;
 
-/** A server tells of new letters only at the login: a run that fetches old ones for long logs in anew after so much time. */
+/** POP3 servers list new letters only after a login. So a sync that fetches old letters logs in again after this time. */
 const LONG_MS = 300_000;
 
 /**
- * Ids of letters that could not be fetched or stored, by their account. Only full runs try them again: fast ones would fetch
+ * POP3 ids of letters that could not be fetched or stored, by account. Only full syncs retry them, because fast ones would fetch
  * the same letter every few seconds.
  */
 const refused = new Map<number, Set<string>>();
-/** The same of letters that the store had no time for: they are news with the next run, whichever it is. */
+/**
+ * POP3 ids of new letters that were postponed, for example because the database was busy, by account. The next sync fetches them,
+ * fast or full.
+ */
 const putOff = new Map<number, Set<string>>();
 
-/** A letter that the server has given, or refused. */
+/** A fetched letter, or the error if the server has refused it. */
 type Fetched = PopMessage & (LetterSource | { readonly error: MailError });
 
-/** Some servers need a while before they let the same account in again. */
+/** Some servers refuse a login that follows too soon after the last one. */
 const isNotLetInNow = (error: unknown): boolean =>
   error instanceof Error &&
   error.cause instanceof LoginError &&
   error.cause.cause instanceof MailError &&
   error.cause.cause.failure === 'busy';
 
-/** A POP3 account that is being brought up to date, and what has come of it so far. */
+/** State and results of the sync of a POP3 account. */
 export class PopRun {
   private readonly recieved: string[] = [];
   private readonly changed: string[] = [];
@@ -85,7 +88,7 @@ export class PopRun {
   private loginAt = 0;
   private goesOn = false;
   private hasGoneOn = false;
-  /** What could not be stored before the last login is not tried once more after it. */
+  /** POP3 ids of letters that failed before the last login. They are not retried in this sync. */
   private readonly inVain = new Set<string>();
 
   constructor(private readonly task: PopTask) {
@@ -93,7 +96,7 @@ export class PopRun {
     this.oldest = syncPeriod ? Date.now() - syncPeriod * 1000 : -Infinity;
   }
 
-  /** A failure that ends the run is told in the line for the journal; what was stored before stays. */
+  /** Never rejects: an error that ends the sync is returned in `logInfo`. Letters stored before it stay. */
   async run(): Promise<AccountSyncResult> {
     const { account } = this.task;
     try {
@@ -102,7 +105,7 @@ export class PopRun {
       do {
         this.goesOn = false;
         await this.inSession((session) => this.synchronize(session)).catch((error: unknown) => {
-          // The next run goes on with the old letters.
+          // The server refuses another login for now. The next sync continues with the old letters.
           if (!this.hasGoneOn || !isNotLetInNow(error)) throw error;
         });
       } while (this.goesOn);
@@ -128,18 +131,19 @@ export class PopRun {
         await session.connect();
         await session.login();
       }).catch((cause: unknown) => {
-        // Three in a row, and the account is left out: the server might lock it.
+        // After three wrong logins in a row the account is skipped, because the server might lock it.
         if (cause instanceof LoginError && cause.status === WRONG_LOGIN)
           this.connErrorsCount = dataBase.incrementMailAccountErrorCount(this.task.account.id);
         throw new Error(`${messageOf(cause)}: Ошибка подключения`, { cause });
       });
       await work(session).catch((error: unknown) => {
-        // A letter may have been fetched that is not stored yet.
+        // A fetched letter may not be stored yet.
         this.hasUnstored = true;
         throw error;
       });
     } finally {
-      // Only now the server deletes what it was told to. Some would also remove what was fetched and could not be stored.
+      // The server deletes letters only when the session ends properly. Some servers then also delete every fetched letter, so
+      // break the session off if one of them is not stored.
       if (this.hasUnstored && (await session.removesFetched().catch(() => true))) session.abandon();
       else await session.disconnect();
     }
@@ -148,16 +152,16 @@ export class PopRun {
   private async synchronize(session: POPSession): Promise<void> {
     const { account, inboxFolderId, fastSync } = this.task;
     this.loginAt = Date.now();
-    // Identical letters may have one id (RFC 1939, 7): they are fetched once.
+    // Identical letters may have the same id (RFC 1939, 7). Fetch them once.
     const listed = getArrayOfObjectsWithUniqueKey('UID', await session.fetchMessages());
     this.listed = new Set(listed.map(({ UID }) => UID));
     const isKnown = (message: PopMessage) => this.isStored(message) || this.isRefused(message);
     if (!listed.some(isKnown)) await remapPopUids(session, account.id, listed);
-    // No other run of the account stores letters meanwhile.
+    // Safe to read after `listed`, because no other sync of the account can store a newer letter in between.
     const stored = fastSync ? [] : dataBase.getPOP3MessageUIDs(account.id);
     const kept = fastSync ? [] : dataBase.getKeptPopMessages(account.id);
     const firstNew = listed.findLastIndex(isKnown) + 1;
-    // What a mailbox held when it was opened for the first time is no news.
+    // Letters that the first sync of a mailbox finds are not announced to the user.
     this.hasNews = firstNew > 0 || dataBase.messageGetModSeq(account.id, inboxFolderId) > 0n;
     const isNew = ({ UID }: PopMessage, place: number) =>
       place >= firstNew || Boolean(putOff.get(account.id)?.has(UID));
@@ -192,7 +196,7 @@ export class PopRun {
     });
   }
 
-  /** The newest first. */
+  /** Yields the letters that are not stored, the newest first. */
   private async *fetchInTurn(
     session: POPSession,
     listed: readonly PopMessage[],
@@ -223,7 +227,7 @@ export class PopRun {
       }
   }
 
-  /** What is news stays so. */
+  /** Postpones new letters to the next sync, which then still announces them to the user. */
   private putOffRest(letters: readonly PopMessage[]): void {
     if (this.hasNews) for (const letter of letters) if (!this.isStored(letter)) this.note(putOff, letter);
   }
@@ -233,7 +237,7 @@ export class PopRun {
     return date !== undefined && date.getTime() < this.oldest;
   }
 
-  /** Whether the account keeps no letters of this age. */
+  /** Whether the letter is older than the account's `syncPeriod`. */
   private async isOld(letter: Fetched): Promise<boolean> {
     if ('error' in letter) return false;
     const date = writtenOn(headerOf(await beginningOf(await wholeOf(letter), BEGINNING)));
@@ -255,7 +259,7 @@ export class PopRun {
     );
   }
 
-  /** Notes what has come of letters. Throws the first failure after which no more can be had. */
+  /** Records the results of letters. Throws the first error that ends the sync, such as a full disk. */
   private take(
     session: POPSession,
     results: readonly (readonly [Pick<PopMessage, 'UID'>, FetchAndSaveResult])[],
@@ -286,7 +290,10 @@ export class PopRun {
     if (final[0]) throw final[0];
   }
 
-  /** Only copies stay: a server may keep no letter once it was fetched, and the account may have another server by now. */
+  /**
+   * Deletes letters that the server no longer lists. Keeps them if the server deletes every fetched letter, or if they are from a
+   * former server of the account: then these are the only copies.
+   */
   private async removeGone(
     session: POPSession,
     stored: readonly Pick<PreviewRow, 'id' | 'popUID'>[],
@@ -294,7 +301,7 @@ export class PopRun {
     const gone = stored.filter(({ popUID }) => !this.listed.has(popUID!));
     const areAllKept = gone.length > 0 && (await session.removesFetched());
     for await (const some of chunked(gone)) {
-      // By now some may be kept only here.
+      // The user may have chosen to keep some of them only here during this sync.
       const letters = some.filter(({ id }) => !dataBase.getMessageIsLocal(id));
       const kept = letters.filter(({ popUID }) => areAllKept || isOfFormerServer(popUID!));
       const removed = letters.filter((letter) => !kept.includes(letter));
@@ -305,7 +312,7 @@ export class PopRun {
     }
   }
 
-  /** Letters that came before a failure need their rules and conversations, too. */
+  /** Also called after an error, because the letters stored before it need their rules and conversations too. */
   private async finish(status: boolean): Promise<MailSyncResult> {
     const { account, inboxFolderId } = this.task;
     await runWaitingRules(account);

@@ -18,7 +18,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** An account of which letters are fetched by POP3, and put into its mailbox by IMAP. */
+/** Adds an account that fetches its letters by POP3. The test puts letters into its mailbox by IMAP. */
 async function aPopAccount(email: string, columns: Readonly<Record<string, number>> = {}) {
   const { accountId, folders, session } = await anAccount(email);
   const changes = { ...columns, imapPort: server.dovecot.server(email, 'pop3').port };
@@ -28,7 +28,7 @@ async function aPopAccount(email: string, columns: Readonly<Record<string, numbe
   };
   set(changes);
   dataBase.run(`UPDATE MailAccount SET incomeProtocol = 'pop' WHERE id = ?`, accountId);
-  /** Those with an attachment all have one Message-ID, as of some scanners. */
+  /** Letters with an attachment all have the same Message-ID, like those of some scanners. */
   const deliver = async (subject: string | number, date = new Date(), attached?: string) => {
     const name = attached ? 'same' : subject;
     const lines = [`Message-ID: <${name}@${email}>`, `Date: ${date.toUTCString()}`, `Subject: ${subject}`];
@@ -76,7 +76,7 @@ it('fetches what is new, and takes away what has gone unless its only copy is he
   expect(await counts(sync(false))).toEqual([2, 0, 0]);
   dataBase.setMessageIsLocal(idOf('2'), true);
   for (const uid of [1, 2, 3]) await removeThere(uid);
-  // That of another one becomes the only copy while the run is under way.
+  // During the sync, letter 3 becomes one that is kept only here.
   const listStored = dataBase.getPOP3MessageUIDs.bind(dataBase);
   vi.spyOn(dataBase, 'getPOP3MessageUIDs').mockImplementation((id) => {
     const rows = listStored(id);
@@ -166,7 +166,7 @@ describe('a server that', () => {
     });
     const { server: scripted } = await serveScript('pop3', script);
     set({ imapPort: scripted.port });
-    // A failed run keeps nobody out.
+    // A failed sync must not block the next one.
     for (const _ of [1, 2]) {
       const { result, logInfo } = await sync(false);
       expect(result.status).toBe(status);
@@ -174,7 +174,7 @@ describe('a server that', () => {
     }
     expect(stored()).toEqual([]);
     expect(dataBase.getMailAccount(accountId).errorCount).toBe(errorCount);
-    // Only a wrong password is not tried for ever.
+    // Only wrong passwords make the program skip an account.
     expect(dataBase.getActiveMailAccounts().some(({ id }) => id === accountId)).toBe(errorCount < 3);
   });
 });
@@ -220,7 +220,7 @@ it.each([
   const { server: scripted, heard } = await serveScript('pop3', script);
   set({ imapPort: scripted.port });
   script.CAPA = `+OK\r\nTOP\r\n${policy}\r\n.`;
-  // It would also drop one that could not be stored.
+  // With EXPIRE 0, the server would also delete a letter that could not be stored.
   vi.spyOn(dataBase, 'saveMessages').mockRejectedValueOnce(new Error('database or disk is full'));
   await sync(false);
   expect(heard.includes('QUIT')).toBe(left.length === 0);
@@ -252,7 +252,7 @@ it('holds each letter of a restored mailbox once, although all have new ids', as
   const { sync, deliver, stored, onServer, idOf, accountId, inbox } = await aPopAccount('restored@x');
   for (const subject of ['1', '2', 'deleted', 'moved']) await deliver(subject);
   await sync(true);
-  // Its server says that it has gone, and lists it as before.
+  // The server confirms the deletion but still lists the letter.
   vi.spyOn(PopDeletions.prototype, 'remove').mockResolvedValue(true);
   const messagesToRemove = [{ id: idOf('deleted'), accountId, folderId: inbox, messageId: null }];
   await deleteMessageFromBasket({ accountId, folderId: inbox, messagesToRemove });
@@ -272,7 +272,7 @@ it('gives letters back what earlier versions have stored with others of their Me
   const { sync, deliver, idOf, accountId, inbox } = await aPopAccount('scanner@x');
   for (const name of ['second', 'first']) await deliver(name, new Date(), name);
   await sync(true);
-  // The newest comes first.
+  // The newest letter is stored first.
   const [first, second] = [idOf('first'), idOf('second')];
   dataBase.run('UPDATE Preview SET allFlags = 1 WHERE accountId = ?', accountId);
   dataBase.run('DELETE FROM Attachment WHERE previewId = ?', first);
@@ -293,7 +293,7 @@ it('gives letters back what earlier versions have stored with others of their Me
   });
 });
 
-/** What a server has, by its ids: the script of one that lists it. */
+/** The script of a server that lists `letters`, subjects by POP3 id. */
 function listing(
   letters: Readonly<Record<string, string>>,
   fieldsOf = (subject: string) => `Message-ID: <${subject}@x>\r\nDate: 1 Jan 2027 10:00:00 +0000`,
@@ -431,7 +431,7 @@ it('has each letter once after the account got another server, which uses the sa
   expect(await counts(sync(true))).toEqual([1, 0, 1]);
   for (const _ of [1, 2]) expect(await counts(sync(false))).toEqual([0, 0, 0]);
   expect(stored()).toEqual(['left behind', 'new', 'taken along']);
-  // The mail of the old one is still being moved there: nobody has deleted any of it.
+  // The letters of the old server are still being moved to the new one, so none of them was deleted.
   Object.assign(script, listing({ 1: 'taken along', 2: 'new', 3: 'left behind' }));
   for (const _ of [1, 2]) await sync(false);
   expect(heard).not.toContain('DELE 3');

@@ -6,15 +6,15 @@ import { withAccountSyncLock } from '../accountRun';
 import { PopRun } from './PopRun';
 import { SyncProgress } from '../notify/progress';
 
-/** What came of an account, and the line about it for the journal. */
+/** The result of a sync, and its entry for the journal. */
 export interface AccountSyncResult {
   readonly result: MailSyncResult;
   readonly logInfo?: ErrorMsg;
 }
 
 /**
- * Brings the inbox of a POP3 account up to date. `fetchLast` is for the first synchronisation, which holds the account
- * already: only so many of the newest letters are fetched.
+ * Syncs the inbox of a POP3 account. `fetchLast` limits the number of letters. Only the initial sync sets it, which has locked
+ * the account already.
  */
 export function fetchMailWithPop3(
   mailAccount: MailAccountProfile,
@@ -29,6 +29,6 @@ export function fetchMailWithPop3(
       .run()
       .finally(() => progress.tell({ endOfSynchronization: true }));
   if (fetchLast) return run();
-  // Most servers let only one session into a mailbox: a fast and a full run would shut each other out.
+  // Most servers allow only one session for a mailbox, so a fast and a full sync must not run at the same time.
   return withAccountSyncLock(mailAccount, 'fast', () => withAccountSyncLock(mailAccount, 'full', run));
 }

@@ -8,7 +8,7 @@ import { dataBase } from '../../../singletons';
 import { useMailServer } from '../../mailServer.fixture';
 import { fetchMailWithPop3 } from './fetchMailWithPop3';
 
-/** More for a thorough trial: POP3_KILLS=100 npx vitest run killedPop3 */
+/** Set POP3_KILLS for a thorough test: POP3_KILLS=100 npx vitest run killedPop3 */
 const KILLS = Number(process.env.POP3_KILLS ?? 3);
 
 const { server, anAccount } = useMailServer();
@@ -46,7 +46,7 @@ it.each([
     const { uidNext } = await session.folderStatusAsync('INBOX');
     return session.fetchMessagesByUIDAsync('INBOX', 1, uidNext);
   };
-  /** Another mail program deletes a letter, whether it has come here or not. */
+  /** Deletes a letter as another mail program would, whether it was fetched or not. */
   const remove = async () => {
     const shown = await listed();
     const { uid } = shown[below(shown.length)]!;

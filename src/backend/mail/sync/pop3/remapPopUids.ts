@@ -7,8 +7,8 @@ import { writtenOn } from '../../server/letterHeader';
 import { isServedBy } from '../accountRun';
 
 /**
- * Call this when a POP3 server lists no known id: its mailbox was moved or restored. Letters that were fetched before take their
- * new ids, or else they would come again. They are known by Message-ID and date.
+ * Call this when a POP3 server lists no known id, because its mailbox was moved or restored. Finds stored letters by Message-ID
+ * and date and stores their new ids, or else they would be fetched again.
  */
 export async function remapPopUids(
   session: POPSession,
@@ -23,6 +23,7 @@ export async function remapPopUids(
     const [messageId, date] = header ? [messageIdOf(header), writtenOn(header)] : [];
     if (messageId && date) letters.push({ popUID: message.UID, messageId, date });
   }
-  // All ids together: after a broken connection, the next run would find some of them known, and fetch the other letters again.
+  // Store all ids at once. If a broken connection left only some of them known, the next sync would fetch the other letters
+  // again.
   if (isServedBy(session, accountId)) dataBase.setNewPopUids(accountId, letters);
 }

@@ -9,8 +9,8 @@ import { isServedBy } from '../accountRun';
 import { scheduleFolderRefresh } from '../notify/folderRefresh';
 
 /**
- * Earlier versions took a POP3 letter for the first one with its Message-ID: that got its attachments, and nobody its source. When a
- * server had given new ids to all letters, none was left whole. As long as the server has them, both get their own here.
+ * Repairs letters that earlier versions confused because of the same Message-ID: the first one got the attachments of all, and
+ * the others were stored without a source. Skips letters that the server no longer has.
  */
 export async function restorePopLetters(
   session: POPSession,
@@ -29,12 +29,13 @@ export async function restorePopLetters(
     try {
       await inTempSubfolder(async (folder) => {
         const source = await session.fetchMessage(message, folder);
-        // Before this letter is whole: after a kill the next run comes to it again.
+        // Repair the first letter before `id` has its source. If the process is killed in between, the next sync finds `id`
+        // again.
         if (!whole.has(first)) await reloadAttachmentsFromMessage(first);
         await putSource(id, accountId, source, folder);
       });
     } catch (error) {
-      // What the server refuses now is asked for again.
+      // If the server refuses the letter, the next sync tries again.
       if (error instanceof MailError && error.failure === 'refused') continue;
       throw error;
     }

@@ -2,7 +2,7 @@ import { openStores } from '../../../openStores';
 import { dataBase } from '../../../singletons';
 import { fetchMailWithPop3 } from './fetchMailWithPop3';
 
-/** Brings a POP3 account up to date again and again, until it is killed. */
+/** Syncs a POP3 account again and again until it is killed. */
 const [accountId, inbox] = process.argv.slice(2).map(Number) as [number, number];
 openStores('worker');
 for (let isFast = true; ; isFast = !isFast) {

@@ -13,15 +13,15 @@ import { scheduleFolderRefresh } from '../notify/folderRefresh';
 import type { RulesMay } from './allowedRuleActions';
 
 /**
- * Letters whose turn has come to nothing, because the store was busy for instance, and what rules may do with them: the next
- * pass begins with them, and could not tell any more that they have just come.
+ * Letters that could not be completed, for example because the database was busy, and what rules may do with them. The next sync
+ * retries them, and could no longer tell that they are new.
  */
 export const postponedRuleActions = new Map<number, RulesMay>();
 
-/** Letters that were left undone because their signer was not stored. One whom nobody can read must not keep his letter so. */
+/** Letters that are retried because their signer could not be stored. If that fails again, they are completed without it. */
 const withoutSigner = new Set<number>();
 
-/** Whether a letter is to be taken up again by the next pass, for its signer's sake. */
+/** Whether to leave the letter to the next sync because its signer could not be stored. */
 function isLeftForSigner({ previewId, letter, rulesMay }: StoredLetter, isStored: boolean): boolean {
   if (isStored || !letter.signerCertificate || withoutSigner.delete(previewId)) return false;
   withoutSigner.add(previewId);
@@ -30,8 +30,8 @@ function isLeftForSigner({ previewId, letter, rulesMay }: StoredLetter, isStored
 }
 
 /**
- * Stores all that belongs to letters beside their rows, and notes them for the rules of their account, which the caller runs.
- * Gives the failures of each.
+ * Stores the attachments, signers and reports of letters whose rows are stored. Queues the letters for the rules, which the
+ * caller runs. Returns the errors of each letter.
  */
 export async function completeLetters(
   account: MailAccountProfile,
@@ -47,11 +47,11 @@ export async function completeLetters(
   }
 }
 
-/** The same person's letters may bring along different authorities, and other people's signatures. */
+/** Letters of the same signer may contain other co-signers and CA certificates. */
 const keyOf = ({ signerCertificate, cosignerCertificates, signerIssuers }: Signers): string =>
   JSON.stringify([signerCertificate, cosignerCertificates, signerIssuers]);
 
-/** `lazyPart` brings what holds when an authority has answered late: lists show that until somebody opens the letter. */
+/** `later` resolves to the corrected signer if a CA responds too late for the first result. */
 async function lookAtSigner(letter: Signers) {
   const { result: signer, isPreliminary, settled } = await trackPendingRevocation(() => signerOf(letter));
   return { signer, later: isPreliminary ? settled.then(() => signerOf(letter)) : undefined };
@@ -62,7 +62,7 @@ async function complete(
   letters: readonly StoredLetter[],
 ): Promise<(readonly ErrorMsg[])[]> {
   const ofAttachments = await saveAttachmentsOfMany(letters.map(attachmentsOf));
-  // Many letters come from few people, and looking at a certificate can mean asking its issuer.
+  // Check each signer only once, because that may need a request to the CA.
   const signers = new Map<string, ReturnType<typeof lookAtSigner>>();
   for (const { letter } of letters)
     if (!signers.has(keyOf(letter))) signers.set(keyOf(letter), lookAtSigner(letter));
@@ -85,8 +85,8 @@ async function complete(
 }
 
 /**
- * What was encrypted is only listed: whoever opens the letter gets it out of the letter itself. It would fill the memory
- * otherwise, as it must not lie in a file.
+ * Removes the contents of decrypted attachments, which must not be stored in the clear. They are decrypted again when the user
+ * opens the letter.
  */
 const listed = ({ filename, mimeType, size, contentID }: Attachment): Attachment => ({
   ...{ filename, mimeType, size, contentID },

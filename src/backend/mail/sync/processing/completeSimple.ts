@@ -11,16 +11,16 @@ import type { RulesMay } from './allowedRuleActions';
 export interface StoredLetter {
   readonly previewId: number;
   readonly letter: Pick<ParsedMessage, 'attachments' | 'htmlInlineAttachments' | 'decryptResult'> & Signers;
-  /** Of a report: what it says. */
+  /** Reports only. */
   readonly confirmations?: readonly Confirmation[];
   readonly rulesMay: RulesMay;
 }
 
-/** Whether a letter can be stored at once with all that belongs to it. Who has signed one takes longer to find out. */
+/** Whether a letter can be stored completely in one transaction. Signed and encrypted letters and reports need more steps. */
 export const isSimple = ({ letter, confirmations }: Omit<StoredLetter, 'previewId'>): boolean =>
   !letter.decryptResult && !letter.signerCertificate && !confirmations;
 
-/** For a simple letter, in the transaction that stores it: afterwards nothing is left to do but what rules say. */
+/** Stores everything else of a simple letter, in the same transaction as its row. After that, only the rules have to run. */
 export function completeSimple(
   account: MailAccountProfile,
   letter: StoredLetter,
@@ -32,8 +32,8 @@ export function completeSimple(
 }
 
 /**
- * Whoever is killed before this has all that belongs to a letter done again, and after it only what rules say: so all of it is
- * done, and nobody gets two answers.
+ * Marks letters as complete and queues them for the rules. Call this in a transaction: after a crash, letters are either
+ * completed again, or only their rules run, so that none is answered twice.
  */
 export function markAsComplete(account: MailAccountProfile, letters: readonly StoredLetter[]): void {
   for (const { previewId, letter } of letters)
@@ -49,7 +49,7 @@ export function markAsComplete(account: MailAccountProfile, letters: readonly St
   );
 }
 
-/** Reports may come before the letter that they are about. */
+/** Applies reports that arrived before the letter that they are about. */
 export function takeEarlierReports({ previewId, confirmations }: StoredLetter): void {
   const place = confirmations ? undefined : dataBase.getMessagePreviewInfoById(previewId);
   const messageId = place?.messageId;

@@ -1,6 +1,6 @@
 import type { ErrorMsg } from '../../../../types/errors';
 import { dataBase } from '../../../singletons';
 
-/** Puts all new letters into their conversations; gives the failures. */
+/** Adds all new letters to their conversations. Returns the errors. */
 export const joinConversations = async (): Promise<ErrorMsg[]> =>
   (await dataBase.buildThreads()).flatMap(({ suberrors }) => suberrors);

@@ -12,35 +12,35 @@ import { scheduleFolderRefresh } from '../notify/folderRefresh';
 export type Confirmation = Omit<ReportInfo, 'previewId'>;
 
 export interface Report {
-  /** None when the letter has not arrived, or was not read. */
+  /** Empty if the letter was neither delivered nor read. */
   readonly confirmations: readonly Confirmation[];
-  /** A recipient will never get the letter. Its sender has to see that, also when he hides reports. */
+  /** Whether delivery to a recipient has failed for good. Such a report is shown even if the user hides reports. */
   readonly isFailure: boolean;
 }
 
-/** What this program's notices are called, which say nothing else of themselves. */
+/** Subject of the read receipts that this program sends. They have no `report-type`. */
 const OWN_NOTICE = 'Уведомление о прочтении';
 
-/** What a letter tells that is a report on a sent one; undefined for all other letters. */
+/** Reads a delivery report or read receipt. Returns undefined for all other letters. */
 export async function readReport(letter: ReadMessage): Promise<Report | undefined> {
   const { header } = letter;
   const type = header.extraHeaderValueForName('Content-Type');
   const reportDate = (header.date ?? new Date()).toUTCString();
-  // An answer to a notice is a letter like any other.
+  // The subject must match completely, because a reply to a read receipt is an ordinary letter.
   if (/report-type="?disposition-notification/i.test(type) || header.subject.trim() === OWN_NOTICE) {
     const notice = await partOf(letter, /^message\/(global-)?disposition-notification/i);
     const isFailure = false;
     if (/;\s*(deleted|denied|failed)/i.test(fieldOf(notice, 'Disposition')))
       return { confirmations: [], isFailure };
     const targetMessageId = header.inReplyTo[0] ?? originalId(notice);
-    // Other programs than this one rarely say where to reply.
+    // Read receipts from other programs rarely have a Reply-To header.
     const readRecipient = targetMessageId && (header.replyTo[0] ?? (header.from || recipientIn(notice)));
     return { confirmations: [{ targetMessageId, reportDate, readRecipient }], isFailure };
   }
   if (!/report-type="?delivery-status/i.test(type)) return undefined;
   const sent = await partOf(letter, /^(text\/rfc822-headers|message\/(rfc822|global(-headers)?)$)/i);
   const status = await partOf(letter, /^message\/(global-)?delivery-status/i);
-  // Not all programs send the header of the letter back.
+  // Not all reports contain the header of the original letter.
   const targetMessageId =
     messageIdOf(Buffer.from(sent.split(/\r?\n\r?\n/, 1)[0]!)) ||
     originalId(status) ||
@@ -53,7 +53,7 @@ export async function readReport(letter: ReadMessage): Promise<Report | undefine
   return { confirmations, isFailure: recipientGroups(status).some((group) => outcomeOf(group) === 'failed') };
 }
 
-/** In bytes: all that a report has to say stands before that. */
+/** In bytes. The fields of a report are all within this size. */
 const MAX_REPORT = 1 << 18;
 
 async function partOf({ attachments }: ReadMessage, type: RegExp): Promise<string> {
@@ -66,14 +66,16 @@ const fieldOf = (text: string, name: string): string =>
 
 const originalId = (report: string): string => bareMessageId(fieldOf(report, 'Original-Message-ID'));
 
-/** RFC 3464 and 8098: "rfc822; anna@office.ru". Many programs name only the one whom they have reached in the end. */
+/**
+ * Returns the address from a field such as "rfc822; anna@office.ru" (RFC 3464, 8098). Many programs send only `Final-Recipient`.
+ */
 const recipientIn = (report: string): string =>
   (fieldOf(report, 'Original-Recipient') || fieldOf(report, 'Final-Recipient')).replace(/^[^;]*;\s*/, '');
 
 /** First digit of the status code (RFC 3463), for reports without `Action`. */
 const OUTCOMES: Readonly<Record<string, string>> = { 2: 'delivered', 4: 'delayed', 5: 'failed' };
 
-/** "failed", "delayed", "delivered" and so on; empty if the report says neither. */
+/** "failed", "delayed", "delivered" and so on; empty if the report has neither `Action` nor `Status`. */
 const outcomeOf = (group: string): string =>
   /^\w*/.exec(fieldOf(group, 'Action').toLowerCase())![0] ||
   (OUTCOMES[fieldOf(group, 'Status')[0] ?? ''] ?? '');
@@ -82,14 +84,14 @@ const outcomeOf = (group: string): string =>
 const recipientGroups = (status: string): string[] =>
   status.split(/\r?\n\r?\n/).filter((group) => outcomeOf(group) || recipientIn(group));
 
-/** The recipients that the letter has reached; an empty text for one without a name. */
+/** Returns the recipients who got the letter, with an empty string for one that the report does not name. */
 function deliveredTo(status: string): string[] {
   const groups = recipientGroups(status);
   if (groups.length === 0) return [''];
   return groups.filter((group) => !['failed', 'delayed'].includes(outcomeOf(group))).map(recipientIn);
 }
 
-/** Another computer has told a sender that his letter was read: nobody here is asked about that any more. */
+/** Stops offering to send a read receipt if the user has sent it from another computer. */
 export function takeOwnNotice(
   accountId: number,
   { previewId, targetMessageId, readRecipient }: ReportInfo,
@@ -99,7 +101,7 @@ export function takeOwnNotice(
   if (isSent && readRecipient) dataBase.readReceiptWasSent(accountId, targetMessageId);
 }
 
-/** Stores what a report says and notes it with the letter that it is about. Gives the failures. */
+/** Stores a report and updates the letter that it is about. Returns the errors. */
 export function processReport(accountId: number, reportInfo: ReportInfo): readonly ErrorMsg[] {
   try {
     dataBase.addReportInfo(reportInfo);

@@ -11,12 +11,12 @@ import { notStored } from '../saving/saveLetters';
 import { scheduleFolderRefresh } from '../notify/folderRefresh';
 import { arrivalDate, watchedFolder, allowedRuleActions } from './allowedRuleActions';
 
-/** What is younger is being stored by this process, unless it has left it undone. */
+/** Letters stored after this time are still being completed by this process, unless they are in `postponedRuleActions`. */
 const PROCESS_START = new Date(performance.timeOrigin).toISOString();
 
 /**
- * Gives the letters of an account what belongs to them when a process was killed after it had stored them: attachments,
- * signer, rules and reports. To be called before a synchronisation, once the account is settled. Gives the failures.
+ * Completes letters that a killed process has stored without their attachments, signer or reports, and runs their rules. Call
+ * this before a sync, after `finishActionsOfAccount`. Returns the errors.
  */
 export async function resumeInterruptedLetters(accountId: number): Promise<readonly ErrorMsg[]> {
   const account = dataBase.getMailAccount(accountId);
@@ -51,10 +51,10 @@ async function completeOne(account: MailAccountProfile, previewId: number): Prom
     const confirmations = (await readReport(letter))?.confirmations;
     const arrival = arrivalDate((name) => letter.header.extraHeaderValueForName(name));
     const rulesMay = known ?? allowedRuleActions(watchedFolder(account.id, row.folderId), row.UID, arrival);
-    // A fast and a full run go on side by side.
+    // A parallel sync may have taken the letter already.
     if (known && !postponedRuleActions.delete(previewId)) return [];
     const failures = await completeLetters(account, [{ previewId, letter, confirmations, rulesMay }]);
-    // The window may have listed it without its signer, which looks like a signature that is not valid.
+    // The window may show the letter without its signer, which looks like an invalid signature.
     scheduleFolderRefresh(account.id, row.folderId);
     return failures.flat();
   });

@@ -9,26 +9,26 @@ import { resumeAttachmentSaves } from '../../rules/queueAttachmentSave';
 import { ABOUT_RULES, showRuleErrors } from '../../rules/showRuleErrors';
 import { runAgain } from '../../rules/runAgain';
 
-/** So many letters share what their rules do on servers. */
+/** Batch size. The rules of a batch share their commands to mail servers. */
 const AT_ONCE = 100;
 
 /**
- * Runs the rules of an account on what was noted; those of POP3 accounts wait. Most such servers let only one session into a
- * mailbox, and a rule that moves letters needs one.
+ * Runs the rules for the queued letters of an account, but not for POP3: most such servers allow only one session, and a rule
+ * that moves letters needs one. There, the rules run at the end of the sync.
  */
 export async function runRules(account: MailAccountProfile): Promise<void> {
   if (account.incomeProtocol !== 'pop' && rulesOf(account).length > 0) await runWaitingRules(account);
 }
 
-/** Rules that save to a drive or write letters can take long. The account's mail comes all the same. */
+/** How long a sync waits for the rules, which may take long to send letters. After that, it goes on without them. */
 const RULES_PATIENCE_MS = 3000;
 
-/** Rules that are running, by their account: a fast and a full synchronisation go on side by side. */
+/** Running rules by account id. A fast and a full sync of an account share them. */
 const running = new Map<number, Promise<unknown>>();
-/** Accounts whose rules have taken longer than anybody waits for. */
+/** Accounts whose rules take longer than `RULES_PATIENCE_MS`. Syncs no longer wait for them. */
 const slow = new Set<number>();
 
-/** The rules that were put off, or cut off by the end of a process. */
+/** Runs the rules for all queued letters, including those that an ended process has left. */
 export async function runWaitingRules(account: MailAccountProfile): Promise<void> {
   resumeAttachmentSaves();
   const { id } = account;
@@ -40,17 +40,17 @@ export async function runWaitingRules(account: MailAccountProfile): Promise<void
 }
 
 async function runAll(id: number): Promise<void> {
-  // Whoever has begun it notes that first.
+  // Let the caller add this promise to `running` before `finally` removes it.
   await nextTurn();
   try {
     showRuleErrors(await runAgain(id));
-    // Also for letters that come meanwhile.
+    // The loop also takes letters that arrive while it runs.
     for (let letters; (letters = dataBase.getLettersForRules(id, AT_ONCE)).length > 0;) {
       const ids = letters.map(({ previewId }) => previewId);
       dataBase.beginRules(ids);
       showRuleErrors(await processMessagesWithRules(id, letters));
       dataBase.endRules(ids);
-      // Rules that match nothing wait for nothing: others would get no answer until the last letter.
+      // Rules that match nothing await nothing, so without this the process would not respond until the last letter.
       await nextTurn();
     }
   } finally {

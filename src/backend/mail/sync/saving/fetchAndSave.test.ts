@@ -68,7 +68,7 @@ it('stores letters with what belongs to them, whatever becomes of others', async
   const [twice] = await fetchAndSaveImapMessages(anna.session, folder, [{ uid: 2, flags: 0 }]);
   const text = expect.stringMatching(/^fetchAndSaveMessageByUid: messageSave: .* is already saved in base$/);
   expect(twice).toMatchObject({ suberrors: [{ title: 'Не удалось сохранить сообщение', text }] });
-  // Another session has found the letters numbered anew: then 3 is the number of another one.
+  // Another session has found a new UIDVALIDITY, so UID 3 belongs to another letter now.
   dataBase.messageSetUidValidity(folder.accountId, folder.id, 1);
   const [renumbered] = await fetchAndSaveImapMessages(anna.session, folder, [{ uid: 3, flags: 0 }]);
   expect(renumbered).toMatchObject({ suberrors: [{}] });
@@ -151,7 +151,7 @@ it('finishes letters that a killed process has begun to store, or that the store
     expect(await dataBase.getMessageAttachments(previewId)).toMatchObject(FILES);
   };
   await expectWhole();
-  // A list may show it as it was.
+  // A list in the window may show the old state.
   expect(scheduleFolderRefresh).toHaveBeenCalledWith(gleb.accountId, gleb.folders.INBOX);
   await dataBase.deleteAttachmentsAsync(previewId);
   const cutOff = `UPDATE Preview SET containAttachments = NULL, verifyTime = '2024' WHERE id = ?`;

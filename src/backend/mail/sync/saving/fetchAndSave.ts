@@ -16,14 +16,14 @@ import { watchedFolder } from '../processing/allowedRuleActions';
 
 export type { FetchAndSaveResult } from './saveLetters';
 
-/** So many lots are stored side by side: threads read some while one writes. */
+/** How many batches are stored in parallel: threads parse some while one writes to the database. */
 const LOTS_AT_ONCE = 3;
 
 /**
- * Fetches letters and stores them with all that belongs to them; gives what came of each, in their order. A letter without
- * a `previewId` has not been stored. When the connection breaks, the first letter that has not come says so.
+ * Fetches letters and stores them completely. Returns the results in the order of `entries`; without a `previewId`, the letter is
+ * not stored. If the connection breaks, the first letter that is missing has the error.
  *
- * `each` is told what has come of some of them as soon as it is known; when it says false, no more are fetched.
+ * Calls `each` with the results of each batch, by UID. If `each` returns false, fetching stops.
  */
 export async function fetchAndSaveImapMessages(
   session: IMAPSession,
@@ -53,7 +53,8 @@ export async function fetchAndSaveImapMessages(
   };
   const store = async (lot: Lot<{ readonly uid: number }>): Promise<boolean> => {
     if ('error' in lot) return note([[lot.uid, notGiven(lot.error)]]);
-    // Read anew: a large folder takes long, and meanwhile the user may have chosen to leave letters on the server.
+    // Read the account again for each batch: in a large folder this takes long, and the user may have chosen to leave letters on
+    // the server.
     const account = dataBase.getMailAccounts().find(({ id }) => id === folder.accountId) ?? target.account;
     const letters = lot.map((source) => {
       const { uid: UID } = source;
@@ -82,7 +83,7 @@ export async function fetchAndSaveImapMessages(
 }
 
 function notGiven(error: MailError): FetchAndSaveResult {
-  // Somebody may have deleted it meanwhile.
+  // Another program may have deleted the letter.
   if (error.failure === 'gone') return NOT_STORED;
   return error.failure === 'busy' ? { ...notStored(error), putOff: 'letter' } : notStored(error);
 }
@@ -90,7 +91,7 @@ function notGiven(error: MailError): FetchAndSaveResult {
 const isSmall = (lot: Lot<{ readonly uid: number }>): boolean =>
   !('error' in lot) && lot.every((letter) => 'content' in letter);
 
-/** Work under way, each of which tells whether more is wanted. */
+/** The batches that are being stored. Each resolves to whether more letters are wanted. */
 class Lots {
   private readonly underWay = new Set<Promise<void>>();
   private readonly failures: unknown[] = [];
@@ -100,7 +101,7 @@ class Lots {
     return this.isWanted && this.failures.length === 0;
   }
 
-  /** Waits until there is room for more. Only small ones have others begin beside them: large letters need much memory. */
+  /** Waits until another batch may start. A large letter needs much memory, so no batch starts while it is being stored. */
   async add(lot: Promise<boolean>, isSmall: boolean): Promise<void> {
     const done = lot
       .then(
@@ -113,26 +114,28 @@ class Lots {
     while (this.underWay.size >= (isWorthThread() ? LOTS_AT_ONCE : 1)) await Promise.race(this.underWay);
   }
 
-  /** Throws the first failure when all have ended. */
+  /** Waits for all batches and then throws the first error. */
   async end(): Promise<void> {
     await Promise.all(this.underWay);
     if (this.failures.length > 0) throw this.failures[0];
   }
 }
 
-/** Unless somebody has begun something else with the letter meanwhile. */
+/** Marks the deletion from the server as done, unless another action on the letter has begun. */
 function settleErased({ previewId, UID }: Parameters<Erase>[0][number]): void {
   const letter = dataBase.getUnsettledMessage(previewId);
   if (letter?.movingTo === null && letter.UID === UID) dataBase.markAsSettled(previewId);
 }
 
-/** The same for letters that a POP3 server has given. What it erases goes from the server when the session ends. */
+/**
+ * Stores letters that were fetched from a POP3 server. Letters that the account erases there are deleted when the session ends.
+ */
 export async function savePop3Letters(
   session: POPSession,
   { accountId, folderId }: { readonly accountId: number; readonly folderId: number },
   letters: readonly (PopMessage & LetterSource)[],
 ): Promise<FetchAndSaveResult[]> {
-  // Sent letters lie in the same mailbox.
+  // A POP3 mailbox may also contain sent letters.
   const folderFlags = FolderFlag.FolderFlagInbox | FolderFlag.FolderFlagSentMail;
   const indexes = new Map(letters.map(({ UID, index }) => [UID, index]));
   const erase: Erase = async (stored) => {

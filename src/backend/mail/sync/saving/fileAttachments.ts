@@ -3,8 +3,8 @@ import type { FiledAttachment } from '../../../database/attachments/saveAttachme
 import { removeAttachmentsFiles, writeAttachIntoFile, type FiledBy } from '../../../database/messageFiles';
 
 /**
- * Writes the attachments of a letter that is about to be stored, those that its text shows last. Gives nothing when one of them
- * cannot be written: then none is kept.
+ * Writes the attachments of a letter to files, inline ones last. If one cannot be written, deletes the others and returns
+ * undefined.
  */
 export async function fileAttachments(
   { attachments, htmlInlineAttachments }: Pick<ParsedMessage, 'attachments' | 'htmlInlineAttachments'>,

@@ -3,21 +3,21 @@ import type { MailError } from '../../../../../platform/mail/connection/MailErro
 import type { LetterSource } from '../../../../../platform/mail/mime/LetterSource';
 import { waitAtMost } from '../../../concurrency';
 
-/** What is stored at once: more would only need more memory. */
+/** Limits of a batch. Larger ones would only need more memory. */
 const LETTERS_AT_ONCE = 25;
 const BYTES_AT_ONCE = 1 << 20;
-/** Over a slow connection, the user sees letters come one by one. */
+/** How long a letter may wait for its batch to fill. Over a slow connection, letters then appear one by one. */
 const LONGEST_WAIT_MS = 1000;
 
 type Given<Letter> = Letter & LetterSource;
 type Refused<Letter> = Letter & { readonly error: MailError };
 
-/** Small letters that are stored together, a large one alone, or one that the server does not give. */
+/** Small letters that are stored together, a single large one, or one that the server has refused. */
 export type Lot<Letter> = readonly Given<Letter>[] | Refused<Letter>;
 
 /**
- * Gathers letters as they come, until no more are wanted. If the connection breaks, it first gives the letters that have come. The
- * file of a large letter is removed when the next lot is asked for.
+ * Groups letters into batches as they are fetched, until `isMoreWanted` returns false. If the connection breaks, still yields the
+ * letters fetched before. Deletes the file of a large letter when the next batch is requested.
  */
 export async function* batchLetters<Letter>(
   letters: AsyncGenerator<Given<Letter> | Refused<Letter>>,

@@ -8,7 +8,7 @@ import { storedTexts } from '../../letters/storedTexts';
 import { addressesToString } from '../../sessions/addressesToString';
 import { arrivalDate } from '../processing/allowedRuleActions';
 
-/** What the letter itself does not say. */
+/** The values of the row that are not in the letter itself. */
 export interface Arrival extends Pick<
   MessagePreview,
   'accountId' | 'folderId' | 'UID' | 'uidValidity' | 'popUID' | 'allFlags' | 'localMessage' | 'isReport'
@@ -18,7 +18,7 @@ export interface Arrival extends Pick<
 
 const toBit = (isOn: boolean): number => (isOn ? 1 : 0);
 
-/** The row of a letter that has come from a server, with its source. */
+/** Returns the database row for a letter from a server, with its source. */
 export function letterRecord(source: LetterSource, letter: ParsedMessage, arrival: Arrival): MessagePreview {
   const { header, isSigned, verifyResult, isEncrypted, signingTime } = letter;
   const { folderFlags, ...place } = arrival;

@@ -1,4 +1,4 @@
-/** A thread that saves letters: a new account brings tens of thousands. */
+/** Worker thread that stores letters, because a new account may bring tens of thousands. */
 import { parseUnprotectedMessage } from '../../../../../platform/mail/parseUnprotectedMessage';
 import { answerCalls } from '../../../../../platform/threads/answerCalls';
 import { DataBase } from '../../../database';
@@ -8,18 +8,19 @@ import { saveLetters } from './saveLetters';
 
 const dataBase = new DataBase({ role: 'worker' });
 /**
- * The library waits by itself here. It asks ever more seldom, so that all others go first, and it fails nothing: a failure in a
- * thread whose process is ending would take that down with an abort.
+ * Makes SQLite itself wait for a locked database. `DataBase` usually catches errors and retries, but an error in this thread
+ * could abort a process that is just ending. SQLite also retries more rarely, so that other connections go first.
  */
 dataBase.rows('PRAGMA busy_timeout = 5000');
-/** A power cut may take the letters that came last: their server still has them, and they come again. */
+/** Faster, but a power cut may lose the last letters. Their server still has them, so they are fetched again. */
 dataBase.run('PRAGMA synchronous = normal');
 // No certificates: letters that need them are left to the caller.
 setStores({ dataBase, certStore: undefined as never });
 
 answerCalls(async (message) => {
   const { target, letters, folder } = message as SaveLettersTask;
-  // This one's server will not have them. It stays so, since orders overlap.
+  // This account erases letters from its server, so a power cut must not lose them. The setting is not reset, because tasks
+  // overlap.
   if (target.account.eraseMailFromServer) dataBase.run('PRAGMA synchronous = full');
   try {
     return { result: await saveLetters(target, letters, folder, parseUnprotectedMessage) };

@@ -28,30 +28,30 @@ import {
 } from '../processing/allowedRuleActions';
 
 export interface FetchAndSaveResult {
-  /** Failures never end a synchronisation: they stand in `suberrors`. */
+  /** Always true: errors of a letter do not end the sync and are in `suberrors`. */
   readonly status: true;
   readonly suberrors: readonly ErrorMsg[];
-  /** The letter is older than the account keeps letters; it is stored all the same. */
+  /** Whether the letter is older than the account's `syncPeriod`. It is stored all the same. */
   readonly dateRestrictionReached: boolean;
-  /** Only of a letter that was stored. */
+  /** Only if the letter was stored. */
   readonly recievedInfo?: readonly RecievedInfo[];
   readonly previewId?: number;
-  /** The letter cannot be had or stored now, or neither it nor the next ones: the next run asks for them again. */
+  /** What the next sync has to fetch again: only this letter, or also all that follow it. */
   readonly putOff?: 'letter' | 'rest';
 }
 
-/** The folder into which letters come. */
+/** The folder in which letters are stored. */
 export interface Target extends Watched {
   readonly account: MailAccountProfile;
   readonly folderId: number;
 }
 
-/** A letter that its server has given. */
+/** A letter as its server has sent it. */
 export interface FetchedLetter extends Pick<MessagePreview, 'UID' | 'uidValidity' | 'popUID' | 'allFlags'> {
   readonly source: LetterSource;
 }
 
-/** Nothing had to be done: the letter has gone, or is here already. */
+/** There is nothing to store: the letter is deleted on the server or stored already. */
 export const NOT_STORED: FetchAndSaveResult = {
   status: true,
   suberrors: [],
@@ -77,21 +77,21 @@ interface ReadLetter {
   readonly wasStored: boolean;
 }
 
-/** What has come of a letter, in a form that can be passed between threads. */
+/** The result for a letter, in a form that can be passed between threads. */
 export interface SavedLetter {
   readonly result: FetchAndSaveResult;
-  /** Of a letter that was stored. */
+  /** Only if the letter was stored. */
   readonly stored?: { readonly previewId: number; readonly UID: number };
-  /** What is still to be stored of it. */
+  /** What `completeLetters` still has to store. */
   readonly unfinished?: StoredLetter;
 }
 
-/** Gives nothing for a letter that is not to be stored here. */
+/** Returns undefined for a letter that the thread cannot store, such as a signed one. */
 export type Parse = (source: LetterSource, folder: string) => Promise<ParsedMessage | undefined>;
 
 /**
- * Stores letters with their sources, and with all that belongs to them where that can be had at once. Gives what came of each,
- * or nothing where `parse` gives nothing. Large attachments pass through files in the folder.
+ * Stores letters with their sources, and simple ones (`isSimple`) completely. The result is undefined for letters that `parse`
+ * cannot read. Large attachments are written to files in `folder` first.
  */
 export async function saveLetters(
   target: Target,
@@ -113,7 +113,7 @@ export async function saveLetters(
     (previewId, place) => {
       const attachments = filed[place];
       const complete = () => completeSimple(account, { ...toStore[place]!, previewId }, attachments!);
-      // The letter must not be lost when this fails: it is tried again on its own.
+      // If this fails, the letter is stored all the same and completed later.
       isComplete[place] =
         attachments !== undefined && trySavepoint(dataBase, complete).status === 'fulfilled';
     },
@@ -154,7 +154,7 @@ function toResult(
   };
 }
 
-/** Two runs may come upon a new letter at once: then it is stored, and nothing is wrong. */
+/** Two syncs may fetch the same new letter. If the other one has stored it, there is no error. */
 function refused({ preview, wasStored }: ReadLetter, reason: unknown): FetchAndSaveResult {
   if (!wasStored && isStored(preview)) return NOT_STORED;
   const result = notStored(asErrorMsg(reason, 'messageSave', { title: 'Не удалось сохранить сообщение' }));
@@ -177,7 +177,7 @@ async function readLetter(
   if (await isOnItsWay({ ...place, folderId }, messageId, whole)) return { result: NOT_STORED };
   if (dataBase.isReplacedDraft(folderId, { ...place, messageId, date: date?.toISOString() }))
     return { result: NOT_STORED };
-  // The letter that is stored here takes its place as soon as that is filed.
+  // The server's own copy of a letter that was sent from here. The stored letter replaces it as soon as it is uploaded.
   if (date && dataBase.isSentLetterUnfiled({ folderId, messageId, date: date.toISOString() }))
     return { result: NOT_STORED };
   const report = await readReport(letter);
@@ -196,10 +196,7 @@ async function readLetter(
 
 type Shown = Pick<MessagePreview, 'folderId' | 'UID' | 'uidValidity'>;
 
-/**
- * A letter that is being moved from or to the folder is stored already, whichever copy of it the server shows. So is one of which only
- * the number was not known: it gets that.
- */
+/** Whether the letter is stored already and being moved from or to this folder. If only its UID was unknown, stores the UID. */
 async function isOnItsWay(shown: Shown, messageId: string, letter: Stretch): Promise<boolean> {
   for (const { id } of dataBase.findMovingMessages(shown.folderId, messageId)) {
     if ((await dataBase.getSourceSize(id)) !== letter.end) continue;
@@ -216,6 +213,6 @@ const isStored = ({ accountId, folderId, UID, popUID }: MessagePreview): boolean
     ? dataBase.isMessageExistsByUid(accountId, folderId, UID)
     : dataBase.checkMessageByPopUID(popUID ?? '', accountId);
 
-/** Older than the account keeps letters. */
+/** Whether a letter is older than the account's `syncPeriod`. */
 const isBeyond = ({ syncPeriod }: MailAccountProfile, date: Date | undefined): boolean =>
   Boolean(syncPeriod && date && date.getTime() < Date.now() - syncPeriod * 1000);

@@ -8,7 +8,6 @@ import { postponedRuleActions } from '../processing/completeLetters';
 import { NOT_STORED, type FetchedLetter, type SavedLetter, type Target } from './saveLetters';
 import { arrivalDate, allowedRuleActions } from '../processing/allowedRuleActions';
 
-/** What a thread gets. */
 export interface SaveLettersTask {
   readonly target: Target;
   readonly letters: readonly FetchedLetter[];
@@ -17,39 +16,42 @@ export interface SaveLettersTask {
 
 type Saved = readonly (SavedLetter | undefined)[];
 
-/** When so many letters or bytes have come, threads save the next ones: a few take less time than a thread needs to start. */
+/**
+ * After this many letters or bytes, threads store the next ones. For fewer, starting a thread takes longer than storing the
+ * letters.
+ */
 export const aside = { letters: 300, bytes: 8 << 20 };
-/** What comes after such a pause is counted anew. */
+/** After such a pause, letters and bytes are counted from 0 again. */
 const PAUSE_MS = 10_000;
 
 const THREADS = 3;
-/** Letters leave much behind that is soon forgotten: without limits each thread would let it grow to 50 MB first. */
+/** Parsing letters creates much garbage. Without limits, each thread would let it grow to 50 MB before it frees memory. */
 const resourceLimits = { maxYoungGenerationSizeMb: 4, maxOldGenerationSizeMb: 96 };
 
 const pool = new ThreadPool(() => builtFile('letterThread.js'), THREADS, undefined, { resourceLimits });
 
-/** More would only wait, and the pool takes threads that are busy for long for hanging ones. */
+/** More tasks than threads would only wait, and the pool starts extra threads when tasks wait long. */
 const run = limitConcurrency(THREADS, (order: SaveLettersTask) => {
   const letters = order.letters.map(alone);
   return pool.run({ ...order, letters }, undefined, letters.flatMap(contentOf)) as Promise<Saved>;
 });
 
-/** What has come lately. */
+/** Letters and bytes that arrived since the last pause, and the time of the last letter. */
 const come = { letters: 0, bytes: 0, last: 0 };
 
-/** Whether so much comes that threads save it. */
+/** Whether enough letters arrive to store them in threads. */
 export const isWorthThread = (): boolean => come.letters > aside.letters || come.bytes > aside.bytes;
 
 /**
- * Has a thread save letters, so that this process goes on answering. Gives what came of each, and nothing for those that it has
- * left to the caller: signed, encrypted and large ones, and all when there are few.
+ * Stores letters in a thread, so that this process stays responsive. The result is undefined for letters that the caller has to
+ * store: signed, encrypted and large ones, and all of them if there are few.
  */
 export async function saveLettersInThread(
   target: Target,
   letters: readonly FetchedLetter[],
   folder: string,
 ): Promise<Saved> {
-  // Those of POP3 servers have no number by which they could be found after a failure.
+  // Letters from POP3 servers have no UID, by which `afterFailure` could find them.
   if (letters.some(({ UID, source }) => !UID || 'file' in source)) return [];
   count(letters);
   if (!isWorthThread()) return [];
@@ -69,7 +71,7 @@ function count(letters: readonly FetchedLetter[]): void {
   for (const { source } of letters) come.bytes += 'file' in source ? 0 : source.content.length;
 }
 
-/** Letters that came together share memory: the thread gets a copy of its own. */
+/** Letters that were fetched together share a buffer. A copy has its own, which can be transferred to the thread. */
 function alone(letter: FetchedLetter): FetchedLetter {
   const { source } = letter;
   return 'file' in source ? letter : { ...letter, source: { content: new Uint8Array(source.content) } };
@@ -78,7 +80,7 @@ function alone(letter: FetchedLetter): FetchedLetter {
 const contentOf = ({ source }: FetchedLetter): ArrayBuffer[] =>
   'file' in source ? [] : [source.content.buffer as ArrayBuffer];
 
-/** The thread may have stored it all the same. */
+/** Returns the result for a letter that the thread has stored before it failed, or else undefined. */
 async function afterFailure(
   target: Target,
   { UID, source }: FetchedLetter,
@@ -88,7 +90,7 @@ async function afterFailure(
   if (!row) return undefined;
   const { fields } = await splitEntity(await wholeOf(source));
   const arrival = arrivalDate((name) => fieldValue(fields, name));
-  // With its attachments it is whole, and rules have been told of it.
+  // If its attachments are counted, the letter is complete and queued for the rules.
   if (row.containAttachments === null)
     postponedRuleActions.set(previewId, allowedRuleActions(target, UID, arrival));
   const recievedInfo = [{ from: row.from ?? '', subject: row.subject ?? '' }];

@@ -7,12 +7,15 @@ import { runRules } from '../processing/runRules';
 import { saveLettersInThread } from './saveLettersInThread';
 import { saveLetters, type FetchAndSaveResult, type FetchedLetter, type Target } from './saveLetters';
 
-/** Has the server delete its copies of letters. They are safe by then. */
+/** Deletes the server's copies of letters, which are safely stored here at that point. */
 export type Erase = (
   letters: readonly { readonly previewId: number; readonly UID: number }[],
 ) => Promise<void>;
 
-/** Stores letters, and then what belongs to them. Gives what came of each; none touches the others. */
+/**
+ * Stores letters completely, erases them from the server if the account is set so, and runs the rules. Returns the result of each
+ * letter; an error of one does not affect the others.
+ */
 export const storeLetters = (
   target: Target,
   letters: readonly FetchedLetter[],
@@ -31,7 +34,7 @@ export const storeLetters = (
     await runRules(account);
     return saved.map(({ result, stored: letter, unfinished: rest }) => {
       if (!letter) return result;
-      // Letters are erased together, so the first tells what has gone wrong.
+      // Letters are erased together, so an error is reported with the first one.
       const ofErasing = letter === stored[0] ? failures : [];
       return { ...result, suberrors: [...ofErasing, ...(rest ? completed[unfinished.indexOf(rest)]! : [])] };
     });

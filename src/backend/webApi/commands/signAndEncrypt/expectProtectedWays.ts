@@ -1,16 +1,16 @@
 import { explained, type Order } from './readOrder';
 
-/** Nobody else can listen on the user's own computer. */
+/** Plain http to the user's own computer is safe. */
 const OWN_COMPUTER = /^(localhost|.+\.localhost|127(\.\d+){3}|\[::1\])$/;
 
-const hostOnOpenWay = (address: string): string | undefined => {
+const insecureHost = (address: string): string | undefined => {
   const url = URL.canParse(address) ? new URL(address) : undefined;
   return url?.protocol === 'http:' && !OWN_COMPUTER.test(url.hostname) ? url.host : undefined;
 };
 
 /**
- * On an open way anybody reads results and access tokens: an order that wants them sent there is refused, and so is one whose
- * results cannot be sent at all.
+ * Throws if results or access tokens would be sent over plain http, where others can read them, or if the URL for the results has
+ * an unsupported scheme.
  */
 export function expectProtectedWays({ uploader, extra, files, archive }: Order): void {
   const scheme = URL.canParse(uploader) ? new URL(uploader).protocol : 'https:';
@@ -22,7 +22,7 @@ export function expectProtectedWays({ uploader, extra, files, archive }: Order):
   }
   const withToken = extra.token ? [...files, ...(archive ? [archive] : [])] : [];
   const addresses = [uploader, ...withToken.flatMap(({ url, urlDetached }) => [url, urlDetached])];
-  const host = addresses.map(hostOnOpenWay).find(Boolean);
+  const host = addresses.map(insecureHost).find(Boolean);
   if (!host) return;
   throw explained(
     `Веб-сервис просит передавать данные на ${host} без защиты, по http`,

@@ -5,15 +5,15 @@ import type { SignerProps } from '../../../../types/signatures';
 import type { ApiResultFile } from '../../../../types/webApi';
 import { getSignProps } from '../../../crypto/getSignProps';
 
-const isAwaited = ({ isValidSign, isPreliminary }: SignerProps): boolean =>
+const isPending = ({ isValidSign, isPreliminary }: SignerProps): boolean =>
   isValidSign === true && isPreliminary === true;
 
-/** The user may have left the tab open since yesterday: whoever was revoked meanwhile has not signed validly. */
+/** Whether the check is too old. If the tab was left open for long, a certificate may have been revoked since. */
 const isOld = ({ verifyingTime = Date.now() }: SignerProps): boolean => !isRecent(verifyingTime, ONE_HOUR);
 
 /**
- * The results with what holds of their signatures now, when no authority may turn it round any more; `paths` tell where these lie.
- * Whoever calls the order off waits for no authority.
+ * Returns the results with final verdicts on their signatures: repeats old checks, and those that still wait for revocation data.
+ * `paths` has the path of each result. Aborting `over` ends the waiting.
  */
 export function finalizeVerdicts(
   results: readonly ApiResultFile[],
@@ -25,7 +25,7 @@ export function finalizeVerdicts(
     results.map(async (result, index) => {
       const path = paths[index];
       let { signProps } = result;
-      while (path && !over.aborted && signProps?.some((signer) => isAwaited(signer) || isOld(signer))) {
+      while (path && !over.aborted && signProps?.some((signer) => isPending(signer) || isOld(signer))) {
         const document = signProps[0]?.originalFile;
         const checked = await trackPendingRevocation(() => getSignProps(path, '', document));
         signProps = checked.result;

@@ -22,7 +22,7 @@ import { explained, PARAMETERS, type ApiFileRef, type Order } from './readOrder'
 const LONGEST_FETCH_MS = 30 * 60_000;
 const SILENCE_MS = 60_000;
 const MAX_FILE_BYTES = 4 * 1024 ** 3;
-/** As browsers do it: servers refuse who wants more at a time. */
+/** At most 6 downloads from a server at a time, like browsers. Servers may reject more. */
 const download = limitConcurrencyByKey(
   6,
   (...[url]: Parameters<typeof sendGETRequest>) => new URL(url).origin,
@@ -36,7 +36,7 @@ export interface Fetched {
 }
 
 interface MissingFile extends ApiFileRef {
-  /** For the user. */
+  /** The reason, for the user. */
   readonly why?: string;
 }
 
@@ -45,14 +45,14 @@ export const describeMissing = (missing: readonly MissingFile[]): MissingFiles =
   reasons: [...new Set(missing.flatMap(({ why }) => why ?? []))],
 });
 
-/** `what` is told to the user with the reasons, and `message` to the service. */
+/** `what` is shown to the user with the reasons, `message` is sent to the service. */
 function nothingFetched(what: string, message: string, missing: readonly MissingFile[]): ApiFailure {
   const { reasons } = describeMissing(missing);
   const isOwnFault = reasons.length > 0 && reasons.every(isOfThisComputer);
   return new ApiFailure(PARAMETERS, message, undefined, [what, ...reasons].join('. '), isOwnFault);
 }
 
-/** What an order works on, in its order; without any file there is nothing to be done. */
+/** Returns the files of a command, in the order of its list. Rejects if there are none. */
 export async function getFiles(command: Command, order: Order, folder: string): Promise<Fetched> {
   const { archive } = order;
   const fetched = await fetchFiles(command, archive ? [archive] : order.files, folder, order);
@@ -84,8 +84,8 @@ type About = Pick<Order, 'extra' | 'isVerification'>;
 type Turn = () => Promise<void>;
 
 /**
- * Several at once: each may take a server a moment. They get their names in the order of the list, since a signature finds its
- * document by that, and are checked only when all have come.
+ * Downloads several files at a time. They are named in the order of the list, because a signature finds its document by name, and
+ * their signatures are checked after all downloads.
  */
 export async function fetchFiles(
   command: Command,
@@ -93,9 +93,9 @@ export async function fetchFiles(
   folder: string,
   about: About = { extra: {}, isVerification: false },
 ): Promise<Fetched> {
-  const come: Come[] = [];
+  const downloaded: Downloaded[] = [];
   const missing: MissingFile[] = [];
-  const fetch = async (ref: ApiFileRef, turn: Turn): Promise<Come | MissingFile> => {
+  const fetch = async (ref: ApiFileRef, turn: Turn): Promise<Downloaded | MissingFile> => {
     if (command.over.aborted) return ref;
     try {
       return await getOne(command, ref, folder, about, turn);
@@ -106,20 +106,24 @@ export async function fetchFiles(
       return { ...ref, why: causeInWords({ text: record.text }) };
     }
   };
-  await forEachConcurrent(refs, fetch, (one) => void ('file' in one ? come.push(one) : missing.push(one)));
+  await forEachConcurrent(
+    refs,
+    fetch,
+    (one) => void ('file' in one ? downloaded.push(one) : missing.push(one)),
+  );
   command.over.throwIfAborted();
   const files: UploadedApiFile[] = [];
-  const check = async (one: Come) => (command.over.aborted ? one.file : withSignatures(one, about));
-  await forEachConcurrent(come, check, (file) => void files.push(file));
+  const check = async (one: Downloaded) => (command.over.aborted ? one.file : withSignatures(one, about));
+  await forEachConcurrent(downloaded, check, (file) => void files.push(file));
   command.over.throwIfAborted();
   return { files, missing };
 }
 
-interface Come {
+interface Downloaded {
   readonly file: UploadedApiFile;
-  /** As its service calls it. */
+  /** The name that the service uses for the file. */
   readonly name: string;
-  /** The document of a detached signature, when the service has sent one with it. */
+  /** Path of the signed document, if the service has sent it along with a detached signature. */
   readonly content?: string;
 }
 
@@ -129,8 +133,9 @@ async function getOne(
   folder: string,
   { extra: { token } }: About,
   turn: Turn,
-): Promise<Come> {
-  // A detached signature is taken for that of the document beside it, which must be no other file of the order.
+): Promise<Downloaded> {
+  // A detached signature is matched with the document in the same folder. A folder for each pair prevents a match with another
+  // file.
   const place = urlDetached && !isLocal(command) ? await mkdtemp(join(folder, 'pair-')) : folder;
   const get = (from: string, fileName: string) =>
     isLocal(command)
@@ -142,15 +147,15 @@ async function getOne(
 }
 
 async function withSignatures(
-  { file, name, content }: Come,
+  { file, name, content }: Downloaded,
   { isVerification }: About,
 ): Promise<UploadedApiFile> {
-  // Most XML files hold no signature: nobody asks for it where they are to be signed.
+  // Most XML files are not signed, so their signatures are only checked if the command asks for it.
   const isChecked = hasSignatureExtension(file.path) || (isVerification && isXmlExtension(file.extname));
   return isChecked ? { ...file, ...(await checked(file.path, name, content)) } : file;
 }
 
-/** A file whose signatures cannot be checked is there all the same: only the reason is said. */
+/** If the signatures cannot be checked, the file is still used, and `whyUnchecked` has the reason. */
 async function checked(
   path: string,
   name: string,
@@ -165,7 +170,7 @@ async function checked(
   }
 }
 
-/** Saves what a server gives; the page that it shows in place of a missing document is none. */
+/** Downloads a file. Rejects on an error status, or else the error page would be saved as the document. */
 const getFile = (command: Command, url: string, path: string, turn: Turn): Promise<string> =>
   fillNewFile(path, async (saveTo) => {
     const { statusCode } = await download(url, getHeaderFields(), {

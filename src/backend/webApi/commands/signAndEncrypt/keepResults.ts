@@ -6,8 +6,8 @@ import { messageOf } from '../../../failure';
 import { copyFilePromise, isFileExistsAndSame, isInTempFolder, resolveFileNames } from '../../../files';
 
 /**
- * The service has not taken them, and they are the user's work: what would go with the program is copied to the Archive. Gives a
- * sentence that says where everything lies; nothing when there are no files.
+ * Saves results that the service has not accepted: copies temporary files to the Archive. Returns a sentence for the user that
+ * says where all results are, or undefined if there are none.
  */
 export async function keepResults(results: readonly ApiResultFile[]): Promise<string | undefined> {
   const folders = new Set<string>();
@@ -26,9 +26,9 @@ async function keep(path: string): Promise<string> {
   }
 }
 
-/** Gives the words that say where the file lies from now on. */
+/** Copies a file to the Archive. Returns a phrase for the user that says where it is. */
 export async function putIntoArchive(path: string): Promise<string> {
-  // The user may have all results of the service copied there.
+  // If the user has copies of all results stored in the Archive, the file is already there.
   if (!(await isFileExistsAndSame(path, DEFAULT_DOCUMENTS_DIR))) {
     const [name] = await resolveFileNames([path], DEFAULT_DOCUMENTS_DIR, isSignatureOfOther);
     await copyFilePromise(path, DEFAULT_DOCUMENTS_DIR, name);

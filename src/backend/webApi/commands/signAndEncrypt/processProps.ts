@@ -11,14 +11,14 @@ import { asList, asRecord, asText } from '../../askParameters';
 import type { Command } from '../../runningCommands';
 import { tellUser } from '../../tellUser';
 
-/** By the numbers that services know them by. */
+/** Encryption algorithms by the number that services use for them. */
 const ALGORITHMS: Readonly<Record<string, string>> = {
   0: 'ZODE_28147',
   1: 'ZODE_R3412_2015_M',
   2: 'ZODE_R3412_2015_K',
 };
 
-/** What the order itself says about the settings of the tab, and nothing else. */
+/** Returns only those settings of the tab that the command specifies. */
 export async function processProps(
   extra: Readonly<Record<string, unknown>>,
   pathToSaveFile: string,
@@ -35,13 +35,13 @@ export async function processProps(
     settingsCAdES: timestamps,
     pathToSaveFile: pathToSaveFile || undefined,
     signCertificate: await convertExtraSignCertificate(extra.signCertificate),
-    // A certificate that cannot be read ends the order: no recipient may be left out without a word.
+    // Rejects if a certificate cannot be read, or else this recipient would be left out silently.
     encryptCertificates: await convertX509ToCertificates(asList(extra.encryptCertificates).map(asText)),
   };
   return Object.fromEntries(Object.entries(settings).filter(([, value]) => value !== undefined));
 }
 
-/** What the tab begins with where the order says nothing; the user's own choice for the service goes first. */
+/** Returns the initial settings of the tab for what the command does not specify. Some are the user's choice for this service. */
 export async function proposedProps({ hostname }: Command): Promise<ProcessSettings> {
   const service = (await dataBase.getTrustedService()).find(({ name }) => name === hostname);
   return {
@@ -60,7 +60,7 @@ const choice = <T>(given: unknown, on: T, off: T): T | undefined => {
   return given ? on : off;
 };
 
-/** Any other text than "True" switches a stamp off, but counts as a setting. */
+/** Only the text "True" switches a time stamp on. Any other text switches it off, but still counts as a setting. */
 function getTimestampSettings(extra: Readonly<Record<string, unknown>>): TimestampSettings | undefined {
   const { timestampOnSign, timestampOnData, tspURL, ocspURL } = extra;
   if (!timestampOnSign && !timestampOnData) return undefined;
@@ -77,7 +77,7 @@ function getTimestampSettings(extra: Readonly<Record<string, unknown>>): Timesta
   };
 }
 
-/** The certificate that the order names; without it the order goes on, and the user chooses. */
+/** Finds the signing certificate that the command specifies. If there is an error, the user is notified and can choose one. */
 async function convertExtraSignCertificate(given: unknown): Promise<PkiItem | undefined> {
   const { x509, serial, issuerName, hash } = asRecord(given);
   const isText = Boolean(x509);
@@ -98,7 +98,7 @@ async function convertExtraSignCertificate(given: unknown): Promise<PkiItem | un
   }
 }
 
-/** The store knows of the key, which the text alone does not show. */
+/** Prefers the stored certificate, because only the store knows whether it has a private key. */
 async function describe(hash: string, x509?: string): Promise<PkiItem> {
   const stored = certStore.find({ type: ['CERTIFICATE'], hash });
   const best = stored.find(({ category }) => category === 'MY') ?? stored[0];

@@ -5,16 +5,16 @@ import { asList, asRecord, asText, type Parameters } from '../../askParameters';
 
 export const PARAMETERS = 'signAndEncrypt.parameters';
 
-/** A file as its service names it. */
+/** A file as the command specifies it. */
 export interface ApiFileRef {
-  /** Tells it from the others of the order, whatever ids the service gives them. */
+  /** A unique id made by this program, because the ids of services may repeat. */
   readonly id: string;
-  /** Goes back to the service as it came. */
+  /** The service's own id, which is returned unchanged. */
   readonly givenId: unknown;
-  /** As a file can be called, and the user can read it. */
+  /** The name without characters that are forbidden or invisible in file names. */
   readonly name: string;
   readonly url: string;
-  /** The document of a detached signature. */
+  /** URL of the signed document, if `url` is a detached signature. */
   readonly urlDetached: string;
 }
 
@@ -22,7 +22,7 @@ export interface Order {
   readonly operations: readonly unknown[];
   readonly isVerification: boolean;
   readonly files: readonly ApiFileRef[];
-  /** Its entries are the files, when there are no others. */
+  /** A ZIP file with the documents, used if `files` is empty. */
   readonly archive?: ApiFileRef;
   readonly isArchiveAlone: boolean;
   readonly extra: Readonly<Record<string, unknown>>;
@@ -88,6 +88,6 @@ function validateOperations(operations: readonly unknown[]): void {
   }
 }
 
-/** The user reads in his own language what the service hears. */
+/** Creates an error with an explanation for the user and a message for the service. */
 export const explained = (explanation: string, message: string): ApiFailure =>
   new WrongOrder(PARAMETERS, message, explanation);

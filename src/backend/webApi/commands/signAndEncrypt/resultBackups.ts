@@ -9,26 +9,29 @@ import { failure, messageOf } from '../../../failure';
 import { copyFilePromise, removeQuietly, isUnfinished, partialPathFor } from '../../../files';
 import { putIntoArchive } from './keepResults';
 
-/** Virus scanners hold new files for a moment on Windows: what stayed would be taken for undelivered at the next start. */
+/**
+ * Retries, because virus scanners on Windows lock new files for a moment. Files that remain would look undelivered at the next
+ * start.
+ */
 const remove = (folder: string): Promise<void> => rm(folder, { recursive: true, force: true, maxRetries: 5 });
 
 /**
- * Copies results to where a killed program leaves them, while they are sent to the service at this address. Gives what removes the
- * copies again.
+ * Copies results to `UNDELIVERED_DIR` while they are being sent, in case the program is killed. Returns a function that deletes
+ * the copies.
  */
 export function backUpDuringUpload(url: string, results: readonly ApiResultFile[]): () => Promise<void> {
   const start = join(UNDELIVERED_DIR, `${process.pid}-${encodeURIComponent(new URL(url).host)}-`);
   const made = mkdtemp(start);
   let isOver = false;
   const copied = made.then(async (folder) => {
-    // Whoever finds it there knows that copies are missing, also between two of them.
+    // This file exists until all results are copied, so that `recoverResults` knows whether some are missing.
     const mark = await partialPathFor(join(folder, 'copies'));
     await writeFile(mark, '');
     for (const { path } of results) if (path && !isOver) await copyFilePromise(path, folder);
     await removeQuietly(mark);
   });
   const log = (error: unknown) => console.error(error);
-  // The service gets them all the same.
+  // The results are sent even if they cannot be copied.
   copied.catch(log);
   return async () => {
     isOver = true;
@@ -38,13 +41,13 @@ export function backUpDuringUpload(url: string, results: readonly ApiResultFile[
 }
 
 /**
- * Takes into the Archive what a process was sending when it was killed, or any at an earlier start; gives what the user has to know
- * of each delivery.
+ * Moves results to the Archive that a killed process was sending. Without `pid`, takes the results of all earlier processes.
+ * Returns a message for the user for each command.
  */
 export async function recoverResults(pid?: number): Promise<ErrorMsg[]> {
-  // File managers leave notes of their own there.
+  // Ignores files that file managers create in this folder.
   const isDelivery = new RegExp(`^${pid ?? '\\d+'}-`);
-  // At once: the next process may soon send others.
+  // Read the folder synchronously, because the next process may soon add its own results.
   const names = namesIn(UNDELIVERED_DIR).filter((name) => isDelivery.test(name));
   const records: ErrorMsg[] = [];
   for (const name of names) {
@@ -56,7 +59,7 @@ export async function recoverResults(pid?: number): Promise<ErrorMsg[]> {
     const title = [
       'Результаты не переданы веб-сервису',
       ...(places.size > 0 ? [`Файлы лежат ${[...places].join(', ')}`] : []),
-      // The process was killed while it copied them, or could not.
+      // The process was killed while it copied the results, or copying failed.
       ...(isCut ? ['Сохранены не все: подпишите документы ещё раз'] : []),
     ].join('.\n');
     records.push(failure({ title, text: `Сервис ${host} не подтвердил получение` }));
@@ -79,7 +82,7 @@ async function rescue(folder: string): Promise<ReadonlySet<string>> {
     for (const file of files) places.add(await putIntoArchive(join(folder, file)));
     await remove(folder);
   } catch (error) {
-    // The next start tries again.
+    // The files stay, and the next start tries again.
     places.add(`в папке ${folder} (${messageOf(error)})`);
   }
   return places;

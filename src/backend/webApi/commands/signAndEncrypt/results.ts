@@ -17,12 +17,12 @@ export const resultMethod = ({ isVerification }: Order): string =>
 
 type Entry = Awaited<ReturnType<typeof describeResult>>;
 
-/** What a service learns of one result: its first signer, and the whole file. */
+/** Describes a result for the service: its first signer and the file. */
 async function describeResult({ id, path, signProps }: ApiResultFile, { files, isVerification }: Order) {
-  // What is not signed has no signer to tell of.
+  // Files without signatures have one record with `isNotSigned`.
   const [signer, ...others] = (signProps ?? []).filter(({ isNotSigned }) => !isNotSigned);
   const out = path ? new FileInBase64(path) : null;
-  // A check of signatures has no files to give back.
+  // A verification has no result files.
   const isWhole = isVerification || Boolean(path && (await stat(path)).size > 0);
   const certificate = signer?.certs?.[0];
   const ref = files.find((file) => file.id === id);
@@ -55,7 +55,7 @@ async function describeResult({ id, path, signProps }: ApiResultFile, { files, i
 
 const timeOf = (moment?: Moment): number => (moment ? new Date(moment).getTime() : 0);
 
-/** What could not be fetched has an entry too, in which nothing stands. */
+/** Returns an entry for each result, and an empty one for each file that could not be downloaded. */
 export const prepareFilesToSend = async (
   results: readonly ApiResultFile[],
   missing: readonly ApiFileRef[],
@@ -90,7 +90,7 @@ export async function sendResults(
   await answerService(command, await message(command.id, order, entries), { url });
 }
 
-/** Writes the results where a local caller wants them: in one file, or each in a file of its own. */
+/** Writes the results of a local call to its folder: one file for all, or one for each. */
 export async function saveResults(command: Command, order: Order, entries: readonly Entry[]): Promise<void> {
   const { savePath, saveResultsSeparately } = order.localResultParams;
   const folder = localPath(typeof savePath === 'string' && savePath ? savePath : order.uploader);

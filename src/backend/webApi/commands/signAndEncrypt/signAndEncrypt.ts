@@ -18,7 +18,10 @@ import { processProps, proposedProps } from './processProps';
 import { PARAMETERS, readOrder, type Order } from './readOrder';
 import { isCompleted, prepareFilesToSend, resultMethod, saveResults, sendResults } from './results';
 
-/** Has files signed, packed and encrypted, or their signatures checked; the user looks at them first. */
+/**
+ * Lets the user sign, archive and encrypt the files of a command, or check their signatures. Returns false if a result is
+ * missing.
+ */
 export async function runSignAndEncrypt(command: Command): Promise<boolean> {
   const order = readOrder(
     await askParameters(
@@ -32,22 +35,22 @@ export async function runSignAndEncrypt(command: Command): Promise<boolean> {
   if (!isLocal(command)) expectProtectedWays(order);
   const folder = await makeOrderFolder(command);
 
-  // A wrong address is refused before anybody has worked for it.
+  // Throws if the URL is invalid, before the user has done any work.
   const url = isLocal(command) ? '' : withToken(order.uploader || command.responseUrl, order.extra.token);
   const fetched = getFiles(command, order, folder);
-  // Whoever waits for the files hears it; the user may have refused the order before.
+  // Avoids an unhandled rejection if the user cancels before `fetched` is awaited.
   fetched.catch(() => {});
   const { resultFiles, isCanceled, areFilesInUse } = await carryOut(command, order, fetched);
   if (isCanceled) {
-    // Those that are still on their way break off when the command is over.
+    // Running downloads are aborted when the command ends. Delete their folder after that.
     if (!areFilesInUse) void Promise.allSettled([fetched]).then(() => removeOrderFolder(folder));
     throw new ApiFailure(method, CANCELED, url);
   }
-  // The user has done his part: closing the window takes nothing back.
+  // The user is done: from here on, closing the window does not cancel the command.
   beginAnswer(command);
-  // He may have closed it by now, sure that all was signed: the window tells him what was not.
+  // The user may have closed the window, believing that everything was signed. Show it if a file was not.
   if (!order.isVerification && resultFiles.some(({ path }) => !path)) callMainApi('utilShowWindow');
-  // Large results take a while: whoever quits meanwhile is asked whether to wait.
+  // Sending large results takes a while. If the user quits, the program asks whether to wait.
   if (!order.isVerification) callMainApi('addBusyProcess');
   const removeCopies = url && !order.isVerification ? backUpDuringUpload(url, resultFiles) : undefined;
   try {
@@ -101,8 +104,8 @@ async function carryOut(
 }
 
 /**
- * The user sees at once what is wanted, and may refuse while the files are still on their way. He begins only when he knows
- * that some have not come.
+ * Shows the command while its files are still being downloaded, so that the user can reject it early. If files are missing, asks
+ * whether to continue without them.
  */
 async function askWithFiles<K extends 'signAndEncrypt' | 'verify'>(
   kind: K,
