@@ -6,7 +6,7 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { startDisplay, type TestDisplay } from '../platform/shell/testing/startDisplay';
-import { startMailTown } from '../test/flows/mailTown';
+import { startMailServers } from '../test/flows/startMailServers';
 import { Workstation } from '../test/flows/workstation';
 
 const STARTS = 5;
@@ -81,7 +81,7 @@ async function measureStarts(display: TestDisplay) {
  */
 async function measureMemory(display: TestDisplay) {
   const station = new Workstation({ display: display.env });
-  const town = await startMailTown();
+  const town = await startMailServers();
   try {
     const page = await station.start();
     for (const email of ['olga@office.ru', 'boris@office.ru']) {

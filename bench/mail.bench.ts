@@ -21,7 +21,7 @@ import { encryptMessage, signMessage } from '../platform/mail/smime/protectMessa
 import { SMTPAsyncSession } from '../platform/mail/smtp/SMTPAsyncSession';
 import { Dovecot } from '../platform/mail/test/dovecot';
 import { startSmtp } from '../platform/mail/test/smtpServer';
-import { farAway } from './farAway';
+import { withLatency } from './withLatency';
 import { fillMailbox, synchronize } from './measureSync';
 
 const ATTACHED = 102_000_000;
@@ -123,7 +123,7 @@ async function measureAccount(dovecot: Dovecot, home: string, count: number, awa
   console.log(`\nan account with ${count} letters`);
   const near = dovecot.server(user);
   // Half of the delay for each direction.
-  const ACCOUNT = JSON.stringify(away ? await farAway(near, away / 2) : near);
+  const ACCOUNT = JSON.stringify(away ? await withLatency(near, away / 2) : near);
   mkdirSync(home);
   const child = spawn(process.execPath, [process.argv[1]!], {
     env: { ...process.env, HOME: home, TMPDIR: home, ACCOUNT, IS_FAR: away ? 'yes' : '' },

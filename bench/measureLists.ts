@@ -2,7 +2,7 @@ import type { DataBase } from '../src/backend/database';
 import { EMPTY_FILTER } from '../src/backend/database/mailStore.fixture';
 
 /** Measures `work` for each item, and records the times under `name`. */
-export type Each = <T>(name: string, items: readonly T[], work: (item: T) => unknown) => Promise<void>;
+export type MeasureEach = <T>(name: string, items: readonly T[], work: (item: T) => unknown) => Promise<void>;
 
 const PAGE = { offset: 0, count: 30 };
 const ORDERS = ['dateDataKey', 'subjectDataKey', 'contactNameDataKey'].flatMap((orderField) =>
@@ -12,7 +12,7 @@ const ORDERS = ['dateDataKey', 'subjectDataKey', 'contactNameDataKey'].flatMap((
 const SEARCHED = ['договор', 'Клиент', 'счёт оплата', '№17', 'став', 'акт', 'до', 'небывалое'];
 
 /** Measures the queries of the mail screen when it opens a list, and those of the search box. */
-export async function measureLists(dataBase: DataBase, each: Each): Promise<void> {
+export async function measureLists(dataBase: DataBase, each: MeasureEach): Promise<void> {
   const places = dataBase
     .getMailAccounts()
     .flatMap(({ id }) =>

@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { FolderFlag } from '../src/constants';
 import type { DataBase } from '../src/backend/database';
 import { addAccountWith } from '../src/backend/database/mailStore.fixture';
-import type { Each } from './measureLists';
+import type { MeasureEach } from './measureLists';
 
 const CONVERSATION = 5000;
 const FOLDERS = {
@@ -15,7 +15,7 @@ const FOLDERS = {
 export async function measureManyLetters(
   dataBase: DataBase,
   letters: number,
-  { each, note }: { each: Each; note: (name: string, tries: number[]) => void },
+  { each, note }: { each: MeasureEach; note: (name: string, tries: number[]) => void },
 ): Promise<void> {
   const { accountId, folders } = addAccountWith(dataBase, 'large@office.ru', FOLDERS);
   const first = Math.floor(letters / 4);

@@ -7,7 +7,14 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { hashBytes } from '../platform/crypto/algorithms/hash';
-import { Tag, childrenOf, contextSet, expectTag, readBer, readWhole } from '../platform/crypto/asn1/ber';
+import {
+  Tag,
+  childrenOf,
+  constructedContextTag,
+  expectTag,
+  readBer,
+  readWhole,
+} from '../platform/crypto/asn1/ber';
 import {
   der,
   derInteger,
@@ -20,7 +27,7 @@ import {
 } from '../platform/crypto/asn1/der';
 import { joinBytes } from '../platform/crypto/bytes';
 import { encodeCertificateId } from '../platform/crypto/cms/certificateId';
-import { attribute } from '../platform/crypto/cms/evidence';
+import { encodeAttribute } from '../platform/crypto/cms/evidence';
 import { encodeSignedData } from '../platform/crypto/cms/signedData';
 import { AttributeOid, readSignerInfo } from '../platform/crypto/cms/signerInfo';
 import { digestAlgorithmOf, signingCertificateValue } from '../platform/crypto/cms/signingCertificate';
@@ -45,15 +52,15 @@ function stamp(query: Uint8Array, service: CertificateData, key: PrivateKey): Ui
     ...(nonce ? [nonce.raw] : []),
   );
   const signed = derSetOf([
-    attribute(AttributeOid.contentType, derOid(TOKEN_INFO)),
-    attribute(AttributeOid.messageDigest, derOctets(hashBytes('zode256', info))),
-    attribute(AttributeOid.signingCertificateV2, signingCertificateValue(service, 'zode256')),
+    encodeAttribute(AttributeOid.contentType, derOid(TOKEN_INFO)),
+    encodeAttribute(AttributeOid.messageDigest, derOctets(hashBytes('zode256', info))),
+    encodeAttribute(AttributeOid.signingCertificateV2, signingCertificateValue(service, 'zode256')),
   ]);
   const signer = derSequence(
     derInteger(1),
     encodeCertificateId(service),
     digestAlgorithmOf('zode256'),
-    der(contextSet(0), readBer(signed).body),
+    der(constructedContextTag(0), readBer(signed).body),
     derSequence(derOid('1.2.643.7.1.1.1.1'), derNull()),
     derOctets(signWith(key, signed)),
   );
@@ -65,7 +72,7 @@ function stamp(query: Uint8Array, service: CertificateData, key: PrivateKey): Ui
       content: { kind: 'bytes', bytes: info },
       certificates: [service.der],
       revocationLists: [],
-      certificateField: der(contextSet(0), service.der),
+      certificateField: der(constructedContextTag(0), service.der),
       revocationField: new Uint8Array(),
       signers: [readSignerInfo(readBer(signer))],
     },

@@ -6,7 +6,7 @@ import { spawnSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Each } from './measureLists';
+import type { MeasureEach } from './measureLists';
 
 const SIZES = [20_000, 200_000];
 
@@ -73,7 +73,7 @@ async function measure(letters: number): Promise<Measured[]> {
   /** Returns ids from the whole database, so that little of the data is cached already. */
   const spread = (count: number, first: number) =>
     Array.from({ length: count }, (_, index) => first + Math.floor((index * (letters - first)) / count));
-  const each: Each = async (name, items, work) => {
+  const each: MeasureEach = async (name, items, work) => {
     const tries: number[] = [];
     for (const item of items) {
       const start = performance.now();

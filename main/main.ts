@@ -3,7 +3,7 @@ import { restoreOwnership } from '../platform/files/restoreOwnership';
 import { makeFilesWritable } from '../platform/files/makeWritable';
 import { claimInstance } from '../platform/shell';
 import { OSTREL_DIR, PATH_TO_APP_DATA_DIR } from '../src/constants/paths';
-import { WAY_TO_SEE } from './startup/noDisplayHint';
+import { NO_DISPLAY_HINT } from './startup/noDisplayHint';
 
 const start = { args: process.argv.slice(2), folder: process.cwd(), at: performance.timeOrigin };
 
@@ -28,7 +28,7 @@ async function main(): Promise<void> {
     case 'handedOver':
       console.log(
         claim.isUnseen
-          ? `Программа уже запущена, но без окна: экран не найден. ${WAY_TO_SEE}`
+          ? `Программа уже запущена, но без окна: экран не найден. ${NO_DISPLAY_HINT}`
           : 'Программа уже запущена: её окно открыто',
       );
       return process.exit(0);

@@ -3,7 +3,7 @@ import { PATH_TO_APP_DATA_DIR } from '../src/constants/paths';
 import { offerDatabaseRecovery } from './startup/offerDatabaseRecovery';
 import { onEndSignal } from './quit/onEndSignal';
 import { shellOptions } from './shellOptions';
-import { WAY_TO_SEE } from './startup/noDisplayHint';
+import { NO_DISPLAY_HINT } from './startup/noDisplayHint';
 import { openPages } from './windows/openPages';
 
 /** Starts the program, after `claimInstance` has made this process the only one that uses the data folder. */
@@ -50,7 +50,7 @@ export async function runWorkstation(instance: Instance, start: Start): Promise<
 }
 
 function tellIfUnseen({ isHeadless }: DesktopShell): void {
-  if (isHeadless) console.log(`Экран не найден: программа работает без окна. ${WAY_TO_SEE}`);
+  if (isHeadless) console.log(`Экран не найден: программа работает без окна. ${NO_DISPLAY_HINT}`);
 }
 
 async function quitBeforeStartup(

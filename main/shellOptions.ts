@@ -5,13 +5,13 @@ import type { ShellOptions } from '../platform/shell/types';
 import { APP_DIR } from '../src/constants/paths';
 
 /** Name and icon of the program, as the user sees them. */
-export const SIGN = {
+export const APP_IDENTITY = {
   appName: 'Кворвекс ГОСТ',
   icon: join(APP_DIR, 'resources', 'public', 'logo256.png'),
 };
 
 export const shellOptions = (dataFolder: string): ShellOptions => ({
-  ...SIGN,
+  ...APP_IDENTITY,
   appId: 'quorvex',
   dataFolder,
   pageFolder: join(APP_DIR, 'dist', 'pages'),

@@ -22,7 +22,7 @@ import { BusyStack } from './quit/BusyStack';
 import { URL_SCHEME } from './launch/commandLine';
 import { CommandWindow } from './webCommands/CommandWindow';
 import { endWithoutWindow } from './quit/endWithoutWindow';
-import { readAttachmentsBy } from './files/findResource';
+import { setAttachmentReader } from './files/findResource';
 import { handleLaunch } from './launch/handleLaunch';
 import { isMainRequest, runMainRequest } from './mainRequests';
 import { onEndSignal } from './quit/onEndSignal';
@@ -33,7 +33,7 @@ import type { Windows } from './windows/openPages';
 import { showTray } from './windows/showTray';
 import { attachWindowHandlers } from './windows/attachWindowHandlers';
 
-export interface Beginning {
+export interface StartupContext {
   readonly shell: DesktopShell;
   readonly instance: Instance;
   readonly start: Start;
@@ -48,7 +48,13 @@ const OPENING_LIMIT_MS = 10_000;
 const SYSTEM = { service: SECTION.program, operation: 'Системная операция' };
 
 /** Starts the workers, and connects them and the open windows to the application. */
-export async function startApplication({ shell, instance, start, later, windows }: Beginning): Promise<void> {
+export async function startApplication({
+  shell,
+  instance,
+  start,
+  later,
+  windows,
+}: StartupContext): Promise<void> {
   logUnhandledErrors();
   const isBusy = new BusyStack();
   const pendingAPIOperations = new PendingOperations(postCancel, (key) =>
@@ -114,7 +120,7 @@ export async function startApplication({ shell, instance, start, later, windows 
   for (const next of [start, ...later]) app.starts.add(next);
   instance.onSecondStart((next) => app.starts.add(next));
 
-  readAttachmentsBy(async (letter) => {
+  setAttachmentReader(async (letter) => {
     const answer = await router.callBackendApiFromMain('getAttachments', letter);
     return answer?.result ?? [];
   });

@@ -7,7 +7,7 @@ let readAttachments: ReadAttachments = async () => [];
 /**
  * Sets the function that reads the attachments of a letter. Until then, only pictures that are stored in the database are found.
  */
-export const readAttachmentsBy = (read: ReadAttachments): void => void (readAttachments = read);
+export const setAttachmentReader = (read: ReadAttachments): void => void (readAttachments = read);
 
 let findImage: ReturnType<typeof inlineImages> | undefined;
 

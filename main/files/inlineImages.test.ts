@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { aMailStore } from '../../src/backend/database/mailStore.fixture';
-import { withLetter } from '../../src/shared/mail/cidAddress';
+import { addLetterToCid } from '../../src/shared/mail/cidAddress';
 import { inlineImages } from './inlineImages';
 
 let store: ReturnType<typeof aMailStore>;
@@ -20,10 +20,10 @@ it('shows the picture of the letter that asks, whatever other letters call their
   await dataBase.saveAttachment(aPicture(two, 'знак №1?', 'sign'), false);
   const find = inlineImages(dataBase, async () => []);
   const shown = async (address: string) => (await find(address))?.toString();
-  expect(await shown(withLetter('cid:logo', two))).toBe('two');
-  expect(await shown(withLetter('cid:logo', none))).toBeUndefined();
+  expect(await shown(addLetterToCid('cid:logo', two))).toBe('two');
+  expect(await shown(addLetterToCid('cid:logo', none))).toBeUndefined();
   expect(await shown('cid:logo')).toBeUndefined();
-  expect(await shown(withLetter(`cid:${encodeURIComponent('знак №1?')}`, two))).toBe('sign');
+  expect(await shown(addLetterToCid(`cid:${encodeURIComponent('знак №1?')}`, two))).toBe('sign');
   expect(await shown('https://b.ru/logo')).toBeUndefined();
 });
 
@@ -39,8 +39,8 @@ it('has the attachments of a letter read once for all its pictures', async () =>
   });
   const find = inlineImages(dataBase, read);
   const shown = await Promise.all([
-    find(withLetter('cid:a', id)),
-    find(withLetter('cid:b', id)),
+    find(addLetterToCid('cid:a', id)),
+    find(addLetterToCid('cid:b', id)),
     find('cid:b'),
   ]);
   expect(shown.map((bytes) => bytes?.toString())).toEqual(['plain a', 'plain b', undefined]);
@@ -52,6 +52,6 @@ it('shows pictures of an encrypted letter, which only the worker has', async () 
   const id = await save();
   const picture = { ...aPicture(id, 'logo', 'plain'), id: 1 };
   const find = inlineImages(dataBase, async (letter) => (letter === id ? [picture] : []));
-  expect((await find(withLetter('cid:logo', id)))?.toString()).toBe('plain');
-  expect(await find(withLetter('cid:logo', id + 1))).toBeUndefined();
+  expect((await find(addLetterToCid('cid:logo', id)))?.toString()).toBe('plain');
+  expect(await find(addLetterToCid('cid:logo', id + 1))).toBeUndefined();
 });

@@ -1,5 +1,5 @@
 import type { DataBase } from '../../src/backend/database';
-import { meantCids, parseCidAddress } from '../../src/shared/mail/cidAddress';
+import { cidCandidates, parseCidAddress } from '../../src/shared/mail/cidAddress';
 import { isTooLargeToShow } from '../../src/shared/files/pictures';
 import type { StoredAttachment } from '../../src/types/messageAttachment';
 
@@ -26,7 +26,7 @@ export function inlineImages(images: Images, readAttachments: ReadAttachments) {
   const findImage = async (address: string): Promise<Uint8Array | undefined> => {
     const { cid, previewId } = parseCidAddress(address) ?? {};
     if (!cid) return undefined;
-    const names = meantCids(cid);
+    const names = cidCandidates(cid);
     const find = () => {
       for (const name of names) {
         const bytes = images.getInlineAttachmentByCid(name, previewId);

@@ -7,7 +7,7 @@ import { getFileInfo, MAIL_TEMP_DIRS } from '../../src/backend/files';
 import { dataBase } from '../../src/backend/singletons';
 import { report, reporting } from '../../src/backend/report';
 import { SECTION } from '../../src/constants/sections';
-import type { AttachmentsOrder, WrittenAttachment } from '../../src/types/fileRequests';
+import type { WriteAttachmentsRequest, WrittenAttachment } from '../../src/types/fileRequests';
 import type { AttachmentRequests, Handlers, InlineImage } from '../../src/types/messages';
 import type { Application } from '../Application';
 import { openFile } from '../files/openFile';
@@ -19,7 +19,7 @@ export function attachmentHandlers(app: Application): Handlers<AttachmentRequest
   const { shell, router } = app;
 
   /** Returns the paths of the written files. */
-  async function write(order: AttachmentsOrder): Promise<string[]> {
+  async function write(order: WriteAttachmentsRequest): Promise<string[]> {
     const answer = await router.callBackendApiFromMain('writeAttachments', order);
     if (answer?.errorMsgs) throw answer.errorMsgs;
     return answer?.result ?? [];

@@ -13,9 +13,9 @@ import {
   removeQuietly,
   ensureArchive,
   expectUnchanged,
-  flushNames,
+  flushFolder,
   flushToDisk,
-  giveName,
+  renameNoReplace,
   isDirectory,
   isFileEncrypted,
   isFileExists,
@@ -35,7 +35,7 @@ import type { FileToCopy } from '../../src/types/fileRequests';
 import type { FileRequests, Handlers } from '../../src/types/messages';
 import type { Application } from '../Application';
 import { openFile } from '../files/openFile';
-import { readFacts } from '../files/readFacts';
+import { readFileInfos } from '../files/readFileInfos';
 
 const SERVICE = SECTION.documents;
 const ALL_FILES = { name: 'All Files', extensions: ['*'] };
@@ -77,7 +77,7 @@ async function copyAll(
     else copies.push(made);
   });
   await nameAllSerially({ folder, copies, tell, fail });
-  await flushNames(folder);
+  await flushFolder(folder);
   return failures;
 }
 
@@ -106,7 +106,7 @@ async function nameAll({ folder, copies, tell, fail }: Naming): Promise<void> {
     const name = signature ? basename(signature, extname(signature)) : names.get(file.path);
     try {
       const target = join(folder, name ?? basename(file.path));
-      return await createUnderFreeName(target, (free) => giveName(part, free));
+      return await createUnderFreeName(target, (free) => renameNoReplace(part, free));
     } catch (error) {
       await removeQuietly(part);
       return { error };
@@ -167,7 +167,7 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
       const paths = isMany ? await shell.chooseFiles(dialog) : [await shell.chooseFile(dialog)];
       const chosen = paths.filter((path) => path !== undefined);
       if (chosen.length === 0) return undefined;
-      const { files: data, failures } = await readFacts(chosen);
+      const { files: data, failures } = await readFileInfos(chosen);
       const about = { service: SERVICE, operation: 'Получение свойств документа' };
       return { data, errorMsgs: failures.map((failure) => report(failure, about)) };
     },

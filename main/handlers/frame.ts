@@ -6,7 +6,7 @@ import { SECTION } from '../../src/constants/sections';
 import type { ErrorMsg } from '../../src/types/errors';
 import type { FrameRequests, Handlers } from '../../src/types/messages';
 import type { Application } from '../Application';
-import { leaveWindow } from '../webCommands/leaveWindow';
+import { handleWindowClose } from '../webCommands/handleWindowClose';
 import { openLink } from '../files/openLink';
 import { quitApp } from '../quit/quitApp';
 import { reportStartupProblems } from '../startup/reportStartupProblems';
@@ -27,7 +27,7 @@ export function frameHandlers(app: Application): Handlers<FrameRequests> {
     },
     pageIsDone: (isAllKept) => app.onPageDone?.(isAllKept),
     closeWindow: async () => {
-      leaveWindow(app);
+      handleWindowClose(app);
       await app.mainWindow?.putAway();
     },
     minimizeWindow: () => app.mainWindow?.minimize(),

@@ -5,7 +5,7 @@ import { SECTION } from '../../src/constants/sections';
 import type { FileInfo } from '../../src/types/fileInfo';
 import type { Application } from '../Application';
 import { sendToPage } from '../Application';
-import { readFacts } from '../files/readFacts';
+import { readFileInfos } from '../files/readFileInfos';
 
 const READING = {
   functionName: 'openFileInQuorvex',
@@ -23,7 +23,7 @@ const needsReverseProcessing = ({ name }: FileInfo): boolean =>
 export async function openFileInQuorvex(app: Application, filesPath: readonly string[]): Promise<void> {
   if (filesPath.length === 0 || !app.mainWindow) return;
   const { files: paths, errorMsgs } = await droppedFiles(filesPath);
-  const { files, failures } = await readFacts([...paths]);
+  const { files, failures } = await readFileInfos([...paths]);
   for (const failure of [...errorMsgs, ...failures])
     reportEverywhere(app.router.pushToPage, failure, READING);
   sendToPage(app, 'filesOpened', {

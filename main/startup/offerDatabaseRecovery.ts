@@ -3,15 +3,15 @@ import { rm } from 'node:fs/promises';
 import { copyFile } from '../../platform/files/copyFile';
 import { renameFile } from '../../platform/files/renameFile';
 import type { DesktopShell } from '../../platform/shell';
-import { copiesOf } from '../../src/backend/database/upgradeBackups';
+import { listUpgradeBackups } from '../../src/backend/database/upgradeBackups';
 import { OpenError } from '../../src/backend/database/OpenError';
 import { messageOf } from '../../src/backend/failure';
-import { flushToDisk, isGone } from '../../src/backend/files';
+import { flushToDisk, isNotFoundError } from '../../src/backend/files';
 import { causeInWords } from '../../src/shared/text/causeInWords';
 import { timestampOf } from '../../src/shared/text/timestampOf';
 import { PATH_TO_DB_FILE, PATH_TO_DB_MARK } from '../../src/constants/paths';
-import type { Trouble } from '../../src/types/trouble';
-import { tellTrouble } from '../windows/tellTrouble';
+import type { StartupProblem } from '../../src/types/StartupProblem';
+import { showStartupTrouble } from '../windows/showStartupTrouble';
 
 const inWords = (error: unknown): string => {
   const text = messageOf(error);
@@ -24,8 +24,8 @@ const inWords = (error: unknown): string => {
  */
 export async function offerDatabaseRecovery(shell: DesktopShell, error: unknown): Promise<boolean> {
   console.error(error);
-  const [copy] = error instanceof OpenError ? copiesOf(PATH_TO_DB_FILE) : [];
-  const trouble: Trouble =
+  const [copy] = error instanceof OpenError ? listUpgradeBackups(PATH_TO_DB_FILE) : [];
+  const trouble: StartupProblem =
     error instanceof OpenError
       ? {
           title: 'Не удалось открыть базу данных',
@@ -44,7 +44,7 @@ export async function offerDatabaseRecovery(shell: DesktopShell, error: unknown)
           reason: inWords(error),
           ways: ['retry'],
         };
-  const choice = await tellTrouble(shell, trouble);
+  const choice = await showStartupTrouble(shell, trouble);
   try {
     if (choice === 'setAside' || choice === 'beginAnew') {
       await setAside(PATH_TO_DB_FILE);
@@ -80,7 +80,7 @@ async function setAside(path: string): Promise<void> {
   // The milliseconds make the name unique, because the user may set aside a damaged backup right afterwards.
   const mark = timestampOf().replace(/\D/g, '') + String(Date.now() % 1000).padStart(3, '0');
   await renameFile(path, `${path}.${mark}`).catch((error: unknown) => {
-    if (!isGone(error)) throw error;
+    if (!isNotFoundError(error)) throw error;
   });
   for (const part of ['-wal', '-shm', '-number']) {
     await renameFile(path + part, `${path}.${mark}${part}`).catch(() => {});

@@ -1,7 +1,7 @@
 import { ShellError, showMessage } from '../../platform/shell';
 import { messageOf } from '../../src/backend/failure';
 import { causeInWords } from '../../src/shared/text/causeInWords';
-import { SIGN } from '../shellOptions';
+import { APP_IDENTITY } from '../shellOptions';
 
 /**
  * The change that an administrator has to make, by the name of the browser policy that blocks the program. See
@@ -37,7 +37,7 @@ export async function showStartupError(error: unknown, outlook?: string): Promis
   const { title, advice, reason } = wordsFor(error);
   console.error([`${title}: ${messageOf(error)}`, advice].filter(Boolean).join('\n'));
   const text = [advice, outlook, reason].filter(Boolean).join('\n\n');
-  await showMessage({ ...SIGN, title, text, button: 'Закрыть' }).catch((cause: unknown) =>
+  await showMessage({ ...APP_IDENTITY, title, text, button: 'Закрыть' }).catch((cause: unknown) =>
     console.error(messageOf(cause)),
   );
 }

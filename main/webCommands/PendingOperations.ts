@@ -3,7 +3,7 @@ import type { PendingAPIOperation } from '../../src/types/messages';
 import { serviceOrder } from '../launch/serviceOrder';
 
 /** Tells a service that its command is cancelled. */
-export type AnswerCancel = (
+export type SendCancellation = (
   service: PendingAPIOperation['parsedURL'],
   answer: { readonly method: string; readonly message: string },
 ) => Promise<void>;
@@ -35,7 +35,7 @@ export class PendingOperations {
   private readonly answeredAt = new Map<string, number>();
 
   constructor(
-    private readonly answerCancel: AnswerCancel,
+    private readonly answerCancel: SendCancellation,
     /** Called with the `key` of each operation that has ended, whether it succeeded or not. */
     private readonly onOver: (key: string) => void = () => {},
   ) {}

@@ -4,7 +4,7 @@ import { reportEverywhere } from '../../src/backend/report';
 import { SECTION } from '../../src/constants/sections';
 import type { Application } from '../Application';
 import { pageAnswerer } from '../handlers';
-import { leaveWindow } from '../webCommands/leaveWindow';
+import { handleWindowClose } from '../webCommands/handleWindowClose';
 import { followLink } from '../files/openLink';
 import { quitApp } from '../quit/quitApp';
 import type { Windows } from './openPages';
@@ -39,7 +39,7 @@ function takeMainWindow(app: Application, window: ShellWindow): void {
     void reportReload(app);
   });
   window.on('keyBlocked', ({ key }) => console.log(`${key} is pressed: Shortcut Disabled`));
-  window.on('closeRequested', () => leaveWindow(app));
+  window.on('closeRequested', () => handleWindowClose(app));
   window.on('closed', () => {
     app.mainWindow = undefined;
     app.onPageDone?.(true);

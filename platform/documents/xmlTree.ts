@@ -12,7 +12,7 @@ export const readXmlTree = (text: string): Exclude<XmlTree, string> =>
   loadXml(text, ({ root }) => recordOf([[nameOf(root), treeOf(root, false)]]));
 
 /** Like `readXmlTree`, but children are always in arrays, even if a name occurs only once. */
-export const xmlLists = ({ root }: XmlDocument): Exclude<XmlTree, string> =>
+export const xmlTreeWithArrays = ({ root }: XmlDocument): Exclude<XmlTree, string> =>
   recordOf([[nameOf(root), treeOf(root, true)]]);
 
 const nameOf = ({ prefix, name }: XmlElement): string => (prefix ? `${prefix}:${name}` : name);

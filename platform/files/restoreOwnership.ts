@@ -9,7 +9,7 @@ import {
   type Stats,
 } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { expectNotPossible } from './syncToDisk';
+import { rethrowUnlessUnsupported } from './syncToDisk';
 
 const ADMINISTRATOR = 0;
 
@@ -17,7 +17,7 @@ function giveTo({ uid, gid }: Stats, path: string): void {
   try {
     lchownSync(path, uid, gid);
   } catch (error) {
-    expectNotPossible(error);
+    rethrowUnlessUnsupported(error);
   }
 }
 

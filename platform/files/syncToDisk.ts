@@ -6,7 +6,7 @@ import { closeSync, fsyncSync, openSync } from 'node:fs';
  */
 const NOT_POSSIBLE = ['EINVAL', 'ENOTSUP', 'ENOSYS', 'EPERM', 'EROFS'];
 
-export function expectNotPossible(error: unknown): void {
+export function rethrowUnlessUnsupported(error: unknown): void {
   if (!NOT_POSSIBLE.includes((error as NodeJS.ErrnoException).code ?? '')) throw error;
 }
 
@@ -15,7 +15,7 @@ export function syncToDisk(file: number): void {
   try {
     fsyncSync(file);
   } catch (error) {
-    expectNotPossible(error);
+    rethrowUnlessUnsupported(error);
   }
 }
 

@@ -52,7 +52,7 @@ export interface HttpRoute {
   readonly openTls?: (server: TlsServer) => Promise<Duplex>;
 }
 
-export const basic = ({ user = '', password = '' }: Partial<Login>): string =>
+export const basicAuthorization = ({ user = '', password = '' }: Partial<Login>): string =>
   `Basic ${Buffer.from(`${user}:${password}`).toString('base64')}`;
 
 /** Opens the connection for a request to `url`, with TLS for https. */
@@ -98,7 +98,7 @@ export async function examineServer(
   if (url.protocol !== 'https:') throw new HttpError('certificate', `${url.host} не использует TLS`);
   const timeout = new RequestTimeout(undefined, undefined);
   try {
-    timeout.waitFor(wayTo(url, proxy), connectMs);
+    timeout.waitFor(describeRoute(url, proxy), connectMs);
     const socket = await openWayTo(url, proxy, timeout.signal);
     const secureContext = contextWith(trustedRoots);
     const tls = await protect(socket, url, { rejectUnauthorized: false, secureContext });
@@ -169,7 +169,7 @@ function proxyAddress({ address }: Proxy): URL {
 }
 
 /** Host name for timeout messages. It includes the proxy, because a timeout does not show which of the two is not responding. */
-export const wayTo = ({ host }: URL, proxy?: Proxy): string =>
+export const describeRoute = ({ host }: URL, proxy?: Proxy): string =>
   proxy ? `${host} через прокси-сервер ${proxyAddress(proxy).host}` : host;
 
 async function openProxy(proxy: Proxy, signal: AbortSignal): Promise<Socket> {
@@ -206,4 +206,4 @@ async function openWayTo(
 }
 
 export const proxyLogin = (proxy: Proxy): Record<string, string> =>
-  proxy.user ? { 'proxy-authorization': basic(proxy) } : {};
+  proxy.user ? { 'proxy-authorization': basicAuthorization(proxy) } : {};

@@ -4,17 +4,17 @@ import type { Duplex } from 'node:stream';
 import { webAddress } from './address';
 import { bodyLength, readBody, saveBody, sendBody, type HttpBody } from './body';
 import {
-  basic,
+  basicAuthorization,
   CONNECT_MS,
   openConnection,
   proxyLogin,
-  wayTo,
+  describeRoute,
   type HttpRoute,
   type Login,
 } from './connection';
 import { HttpError } from './HttpError';
 import { RequestTimeout } from './RequestTimeout';
-import { asksForAnother, isRedirect, redirected, type Step } from './redirect';
+import { followsWithGet, isRedirect, redirected, type Step } from './redirect';
 
 export interface HttpLimits {
   /** Limit for the whole exchange with its redirects. Without it, an exchange may take any time while data flows. */
@@ -81,7 +81,7 @@ export async function exchange(request: HttpRequest): Promise<HttpAnswer> {
       const answer = await exchangeOnce(step, timeout);
       const location = headerValue(answer, 'location');
       if (!request.followRedirects || !isRedirect(answer.statusCode) || !location) return answer;
-      if (request.keepsBody && asksForAnother(answer.statusCode, request)) return answer;
+      if (request.keepsBody && followsWithGet(answer.statusCode, request)) return answer;
       step = redirected(step, answer.statusCode, location);
     }
     throw new HttpError('redirect', `${step.url.host} перенаправляет без конца`);
@@ -109,11 +109,11 @@ const loginIn = ({ username, password }: URL): Login | undefined =>
 
 async function exchangeOnce({ url, request }: Step, timeout: RequestTimeout): Promise<HttpAnswer> {
   const { timeoutMs, connectMs = CONNECT_MS, silenceMs = timeoutMs ?? SILENCE_MS } = request;
-  timeout.waitFor(wayTo(url, request.proxy), connectMs);
+  timeout.waitFor(describeRoute(url, request.proxy), connectMs);
   const connection = await openConnection(url, request, timeout.signal);
   try {
     // With https, the proxy is only a tunnel, so the server alone has to answer.
-    timeout.waitFor(wayTo(url, url.protocol === 'http:' ? request.proxy : undefined), silenceMs);
+    timeout.waitFor(describeRoute(url, url.protocol === 'http:' ? request.proxy : undefined), silenceMs);
     const incoming = await sendRequest({ url, request }, connection, timeout.progress);
     const { statusCode = 0, statusMessage = '', rawHeaders } = incoming;
     if (request.statusOnly) timeout.waitFor(url.host, MOMENT_MS);
@@ -157,7 +157,7 @@ function sendRequest(
   headers.set('host', url.host);
   headers.set('connection', 'close');
   if (body !== undefined) headers.set('content-length', String(bodyLength(body)));
-  if (login) headers.set('authorization', basic(login));
+  if (login) headers.set('authorization', basicAuthorization(login));
   if (isPassedOn) Object.entries(proxyLogin(proxy)).forEach(([name, value]) => headers.set(name, value));
 
   return new Promise((resolve, reject) => {

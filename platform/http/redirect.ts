@@ -21,7 +21,7 @@ export function redirected({ url, request }: Step, statusCode: number, location:
   if (url.protocol === 'https:' && target.protocol !== 'https:') {
     throw new HttpError('redirect', `${url.host} перенаправляет с защищённого адреса на открытый`);
   }
-  const next = asksForAnother(statusCode, request) ? withoutBody(request) : request;
+  const next = followsWithGet(statusCode, request) ? withoutBody(request) : request;
   if (isSameService(url, target)) return { url: target, request: next };
   if (next.onlyAtOrigin) {
     throw new HttpError(
@@ -42,7 +42,7 @@ export function redirected({ url, request }: Step, statusCode: number, location:
  * Whether a redirect is followed with a GET without the body. RFC 9110, 15.4: after a 303, and by
  * custom after a 301 or 302 to a POST.
  */
-export const asksForAnother = (statusCode: number, { method, repeatPost }: HttpRequest): boolean =>
+export const followsWithGet = (statusCode: number, { method, repeatPost }: HttpRequest): boolean =>
   statusCode === 303 ? method !== 'HEAD' : statusCode < 303 && method === 'POST' && !repeatPost;
 
 const withoutHeaders = (headers: HttpRequest['headers'], isDropped: (name: string) => boolean) =>

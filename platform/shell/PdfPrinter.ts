@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { BrowserProcess, type BrowserSettings, type NewPage } from './browser/BrowserProcess';
 import { BrowserGone } from './browser/ProtocolPipe';
 import { answerRequests } from './pages/answerRequests';
-import { showEach } from './pages/inPage/showEach';
+import { arrangeForPrinting } from './pages/inPage/arrangeForPrinting';
 import { shrinkToPaper } from './pages/inPage/shrinkToPaper';
 import { ShellError } from './ShellError';
 import type { Printout, Resource, ResourceRequest } from './types';
@@ -129,7 +129,7 @@ export class PdfPrinter {
     await pipe.send('Page.navigate', { url: address }, session);
     await Promise.race([loaded, ended.then(() => Promise.reject(new Error(LOST)))]);
     if (pages.length > 1) {
-      const expression = `(${showEach.toString()})(${JSON.stringify(pages)})`;
+      const expression = `(${arrangeForPrinting.toString()})(${JSON.stringify(pages)})`;
       await pipe.send('Runtime.evaluate', { expression, awaitPromise: true }, session);
     }
     await pipe.send('Runtime.evaluate', { expression: `(${shrinkToPaper.toString()})()` }, session);

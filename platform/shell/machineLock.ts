@@ -3,7 +3,7 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { MACHINE } from '../files/machine';
+import { MACHINE_ID } from '../files/machine';
 import { renameFile } from '../files/renameFile';
 
 /** The running program changes its mark every `MARK_GAP_MS`. A new start watches for `WATCH_MS` whether it does. */
@@ -24,8 +24,8 @@ const markIn = (folder: string): string => join(folder, 'instance.computer');
  */
 export async function readOtherMark(folder: string): Promise<ComputerMark | undefined> {
   const text = await readFile(markIn(folder), 'utf8').catch(() => '');
-  const [computer, count, machine = MACHINE] = text.trim().split(' ');
-  const isOther = computer !== hostname() || machine !== MACHINE;
+  const [computer, count, machine = MACHINE_ID] = text.trim().split(' ');
+  const isOther = computer !== hostname() || machine !== MACHINE_ID;
   return computer && count && isOther ? { computer, count } : undefined;
 }
 
@@ -51,7 +51,7 @@ export async function acquireMachineLock(folder: string): Promise<() => void> {
   let isOver = false;
   const write = async (): Promise<void> => {
     try {
-      await writeFile(beside, `${hostname()} ${++count} ${MACHINE}\n`, { mode: 0o600 });
+      await writeFile(beside, `${hostname()} ${++count} ${MACHINE_ID}\n`, { mode: 0o600 });
       if (!isOver) await renameFile(beside, file);
     } catch {
       // The program also starts without a mark, for example on a full disk. The next write may succeed.

@@ -8,7 +8,7 @@ const NO_CONFIDENCE = 10;
 const SAMPLE_BYTES = 4000;
 
 /** Whether a charset label is unreliable: many programs write these names whatever the real charset is. */
-export const saysNothing = (charset = ''): boolean =>
+export const isUnreliableCharset = (charset = ''): boolean =>
   /^(utf-?8|(us-?)?ascii|(x-)?unknown(-8bit)?)?$/i.test(charset);
 
 /** Decodes values from files that mix charsets, or name a wrong one or none. */
@@ -19,7 +19,7 @@ export class Charsets {
   constructor(private readonly sample: () => Iterable<Buffer>) {}
 
   decode(bytes: Buffer, named?: string): string {
-    if (named && !saysNothing(named) && encodingExists(named)) return decode(bytes, named);
+    if (named && !isUnreliableCharset(named) && encodingExists(named)) return decode(bytes, named);
     return decode(bytes, this.charsetOf(bytes));
   }
 

@@ -70,7 +70,7 @@ export class ThreadPool {
     signal?.addEventListener('abort', cancel);
     try {
       return await new Promise((resolve, reject) => {
-        if (signal?.aborted) return reject(cancelled());
+        if (signal?.aborted) return reject(cancellationError());
         this.waiting.push({ id, message, handedOver, resolve, reject });
         this.next();
       });
@@ -81,7 +81,7 @@ export class ThreadPool {
 
   private cancel(id: number): void {
     const place = this.waiting.findIndex((call) => call.id === id);
-    if (place >= 0) this.waiting.splice(place, 1)[0]!.reject(cancelled());
+    if (place >= 0) this.waiting.splice(place, 1)[0]!.reject(cancellationError());
     const thread = [...this.threads].find(({ calls }) => calls.has(id));
     thread?.worker.postMessage({ id, isCancelled: true } satisfies ThreadOrder);
   }
@@ -182,4 +182,4 @@ export class ServiceError extends Error {
 }
 
 /** Used instead of `signal.reason`, which cannot be passed to another thread. */
-export const cancelled = (): Error => new Error('Операция отменена');
+export const cancellationError = (): Error => new Error('Операция отменена');

@@ -1,5 +1,5 @@
 import { parentPort } from 'node:worker_threads';
-import { cancelled, type ThreadAnswer, type ThreadOrder, type ThreadReply } from './ThreadPool';
+import { cancellationError, type ThreadAnswer, type ThreadOrder, type ThreadReply } from './ThreadPool';
 
 /** Runs in a thread of a `ThreadPool`, and replies to each call with the result of `answer`, which must not reject. */
 export function answerCalls(answer: (message: unknown, stop: AbortSignal) => Promise<ThreadAnswer>): void {
@@ -8,7 +8,7 @@ export function answerCalls(answer: (message: unknown, stop: AbortSignal) => Pro
   parentPort?.on('message', (order: ThreadOrder) => {
     const { id } = order;
     if ('isCancelled' in order) {
-      running.get(id)?.abort(cancelled());
+      running.get(id)?.abort(cancellationError());
       return;
     }
     const stop = new AbortController();

@@ -42,7 +42,7 @@ export function property(
 }
 
 /** Builds N, ADR and ORG properties. Empty components keep their place. */
-export const structured = (name: string, components: readonly string[]): VCardProperty => ({
+export const structuredProperty = (name: string, components: readonly string[]): VCardProperty => ({
   name,
   parameters: {},
   value: components.map(escape).join(';'),

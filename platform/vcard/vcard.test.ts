@@ -1,7 +1,7 @@
 import { encode } from 'iconv-lite';
 import { describe, expect, it } from 'vitest';
 import { readVCards } from './readVCards';
-import { componentsOf, propertiesOf, property, structured, textOf, type VCard } from './VCard';
+import { componentsOf, propertiesOf, property, structuredProperty, textOf, type VCard } from './VCard';
 import { writeVCard } from './writeVCard';
 
 const lines = (...all: string[]): string => all.join('\r\n');
@@ -161,7 +161,7 @@ it('refuses what holds no card', () => {
 
 it('writes what it has read, also what it does not know, in lines of 75 bytes', () => {
   const card: VCard = [
-    structured('N', ['Иванов; младший', 'Иван', '', '', '']),
+    structuredProperty('N', ['Иванов; младший', 'Иван', '', '', '']),
     property('NOTE', `${'Очень длинная заметка, с запятой и \\ чертой 🖋️ '.repeat(5)}\r\nи строкой`),
     property('KEY', `data:application/pkix-cert;base64,${DATA}`),
     {

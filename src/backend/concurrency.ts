@@ -1,6 +1,6 @@
 import { availableParallelism } from 'node:os';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { cancelled } from '../../platform/threads/ThreadPool';
+import { cancellationError } from '../../platform/threads/ThreadPool';
 
 /**
  * Runs `work` for as many items at once as the computer has cores, and passes the results to `handOn` in the order of the items.
@@ -117,7 +117,7 @@ export async function untilAborted<Result>(
   if (!stop) return work;
   let leave = (): void => {};
   const isStopped = new Promise<never>((_, reject) => {
-    leave = () => reject(cancelled());
+    leave = () => reject(cancellationError());
     if (stop.aborted) leave();
     else stop.addEventListener('abort', leave);
   });

@@ -9,17 +9,17 @@ import { completeStoredCertificates } from './crypto/completeCertificates';
 import { isCspAvailable, PROVIDER_TYPE } from './crypto/provider';
 import {
   disownLog,
-  endNote,
+  removeWalOwnerNote,
   forgetOpened,
-  isExchanged,
+  isDatabaseFileReplaced,
   isOtherFile,
   noteOpened,
   OpenError,
-  renumber,
+  assignNewFileNumber,
   quarantineForeignWal,
   upgradeIfOlder,
 } from './database';
-import { emptyTempDir, importXsd, keepTempDir, makeDefaultDirsSync } from './files';
+import { emptyTempDir, importXsd, keepTempDirAlive, makeDefaultDirsSync } from './files';
 import { openStores } from './openStores';
 import { makeSecretKey } from './secrets';
 import { dataBase } from './singletons';
@@ -54,7 +54,7 @@ function expectDataBase(): void {
 /** Renumbers the database every hour. The number tells the open file from a backup that is restored while the program runs. */
 async function keepNumbering(): Promise<void> {
   while (dataBase.isOpen) {
-    const isNumbered = await renumber(dataBase, PATH_TO_DB_FILE).catch((error: unknown) =>
+    const isNumbered = await assignNewFileNumber(dataBase, PATH_TO_DB_FILE).catch((error: unknown) =>
       console.error(error),
     );
     await wait(isNumbered ? ONE_HOUR : ONE_MINUTE, undefined, { ref: false });
@@ -81,7 +81,7 @@ export async function openDataFolder(onUpgrade = () => {}): Promise<void> {
   } catch (error) {
     console.error('Certificates of contacts and profiles are not completed:', error);
   }
-  keepTempDir();
+  keepTempDirAlive();
   await writeFile(PATH_TO_DB_MARK, '', { mode: 0o600 }).catch((error: unknown) => console.error(error));
   // Not awaited, because the schemas are needed only when the user opens a power of attorney.
   void importXsd();
@@ -98,7 +98,7 @@ export function onDatabaseReplaced(tell: (isMixedUp: boolean) => void): void {
   watchFile(PATH_TO_DB_FILE, { persistent: false, interval: LOOKED_AT_EVERY_MS }, (now) => {
     // The file is missing for a moment while it is being replaced.
     if (now.ino === 0) return;
-    const isReplaced = isExchanged(PATH_TO_DB_FILE);
+    const isReplaced = isDatabaseFileReplaced(PATH_TO_DB_FILE);
     // Never closed, because that would release the locks of this process on the database.
     opened ??= openSync(PATH_TO_DB_FILE, 'r');
     if (!isReplaced && !isOtherFile(PATH_TO_DB_FILE, opened)) return;
@@ -114,6 +114,6 @@ export function onDatabaseReplaced(tell: (isMixedUp: boolean) => void): void {
  */
 export function closeDataFolder(): void {
   dataBase.close();
-  endNote(PATH_TO_DB_FILE);
+  removeWalOwnerNote(PATH_TO_DB_FILE);
   restoreOwnership(OSTREL_DIR);
 }

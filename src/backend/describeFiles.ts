@@ -7,12 +7,15 @@ import type { DescribedFile, ListedFile } from '../types/messages';
 import type { SignerProps } from '../types/signatures';
 import { getSignProps } from './crypto/getSignProps';
 import { asErrorMsg } from './failure';
-import { getFileInfo, isBinExtension, isDirectory, isGone, isTaken, isUnfinished } from './files';
+import { getFileInfo, isBinExtension, isDirectory, isNotFoundError, isTaken, isUnfinished } from './files';
 import { report, reportAll } from './report';
 import { forEachConcurrent } from './concurrency';
 
 /** Section and operation of errors about files that cannot be read. */
-export const PROPERTIES = { service: SECTION.documents, operation: 'Получение свойств документа' };
+export const PROPERTIES_ERROR_CONTEXT = {
+  service: SECTION.documents,
+  operation: 'Получение свойств документа',
+};
 
 /** For ".bin" files, which may contain anything. Returns undefined if no signature is found. */
 const signPropsOf = (path: string): Promise<SignerProps[] | undefined> =>
@@ -30,14 +33,14 @@ export async function describeAll(
   goesOn = () => {},
 ): Promise<ServiceResult<ListedFile[]>> {
   const data: ListedFile[] = [];
-  const errorMsgs = reportAll(earlierFailures, PROPERTIES);
+  const errorMsgs = reportAll(earlierFailures, PROPERTIES_ERROR_CONTEXT);
   const describe = async (path: string): Promise<ListedFile | ErrorMsg> => {
     try {
       const info = await getFileInfo(path);
       const signProps = isBinExtension(info.extname) ? await signPropsOf(path) : undefined;
       return { ...info, signProps, id: path };
     } catch (error) {
-      return report(error, { functionName: 'getPropertiesByFilePath', ...PROPERTIES });
+      return report(error, { functionName: 'getPropertiesByFilePath', ...PROPERTIES_ERROR_CONTEXT });
     }
   };
   await forEachConcurrent(paths, describe, (found) => {
@@ -55,13 +58,13 @@ export async function describeFolder(
 ): Promise<ServiceResult<DescribedFile[]>> {
   const errorMsgs: ErrorMsg[] = [];
   const tell = (error: unknown) =>
-    errorMsgs.push(report(error, { functionName: 'getFilesFromFolder', ...PROPERTIES }));
+    errorMsgs.push(report(error, { functionName: 'getFilesFromFolder', ...PROPERTIES_ERROR_CONTEXT }));
   let entries: Dirent[];
   try {
     entries = await readdir(folder, { withFileTypes: true });
   } catch (error) {
     // A broken link is an error, because its target may be on a disconnected drive.
-    if (isGone(error) && !(await isTaken(folder))) return { data: [], errorMsgs };
+    if (isNotFoundError(error) && !(await isTaken(folder))) return { data: [], errorMsgs };
     tell(asErrorMsg(error, 'readdir', { title: `Не удалось открыть папку ${folder}` }));
     return { errorMsgs };
   }
@@ -73,7 +76,7 @@ export async function describeFolder(
       return { ...info, signProps: isBinExtension(info.extname) ? await signPropsOf(path) : undefined };
     } catch (error) {
       // Files that were deleted since `readdir`, and broken links, are not reported.
-      if (!(await stat(path).then(() => false, isGone))) tell(error);
+      if (!(await stat(path).then(() => false, isNotFoundError))) tell(error);
       return undefined;
     }
   };

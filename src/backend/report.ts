@@ -1,10 +1,10 @@
-import type { ErrorMsg, Pointer, ServiceResult } from '../types/errors';
+import type { ErrorMsg, ErrorContext, ServiceResult } from '../types/errors';
 import type { CommonPushes } from '../types/messages';
 import { asErrorMsg } from './failure';
 import { logger } from './journal';
 
 /** Describes an operation for the error record, in case it fails. Properties of a thrown error record take precedence. */
-export interface Task extends Pointer {
+export interface Task extends ErrorContext {
   /** Name of the failing function. The `text` of the error record starts with it. */
   readonly functionName?: string;
   readonly title?: string;

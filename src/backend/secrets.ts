@@ -24,18 +24,18 @@ import { PATH_TO_SECRET_KEY } from '../constants/paths';
 export interface Secrets {
   /** Returns empty texts and texts that are already sealed unchanged. */
   readonly seal: (text: string) => string;
-  /** Returns texts without `MARK` unchanged, because older databases contain unsealed passwords. */
+  /** Returns texts without `SEALED_PREFIX` unchanged, because older databases contain unsealed passwords. */
   readonly open: (text: string) => string;
   readonly sealBytes: (bytes: Uint8Array) => Uint8Array;
   readonly openBytes: (sealed: Uint8Array) => Uint8Array;
 }
 
 /** Prefix of sealed texts. */
-export const MARK = 'sealed:1:';
+export const SEALED_PREFIX = 'sealed:1:';
 const ALGORITHM = 'aes-256-gcm';
 const [KEY_BYTES, IV_BYTES, TAG_BYTES] = [32, 12, 16];
 
-const isSealed = (text: string): boolean => text.startsWith(MARK);
+const isSealed = (text: string): boolean => text.startsWith(SEALED_PREFIX);
 
 export function secretsIn(keyFile: string): Secrets {
   let key: Buffer | undefined;
@@ -86,10 +86,10 @@ export function secretsIn(keyFile: string): Secrets {
     seal: (text) =>
       text === '' || isSealed(text)
         ? text
-        : MARK + Buffer.from(sealBytes(Buffer.from(text))).toString('base64url'),
+        : SEALED_PREFIX + Buffer.from(sealBytes(Buffer.from(text))).toString('base64url'),
     open: (text) =>
       isSealed(text)
-        ? Buffer.from(openBytes(Buffer.from(text.slice(MARK.length), 'base64url'))).toString()
+        ? Buffer.from(openBytes(Buffer.from(text.slice(SEALED_PREFIX.length), 'base64url'))).toString()
         : text,
   };
 }

@@ -2,14 +2,14 @@ import { PRODUCT_PAGE } from './build';
 
 export const PRODUCT_NAME = 'Кворвекс ГОСТ 3';
 /** Text before the product name in the footer of signed letters. */
-export const SIGNED_IN = 'Отправлено и подписано в ';
+export const SIGNED_FOOTER_PREFIX = 'Отправлено и подписано в ';
 
 const footer = (before: string) =>
   `<p>${before}<a href="${PRODUCT_PAGE}" target="_self">${PRODUCT_NAME}</a>&nbsp;</p>`;
 
 /** Used instead of the id of a mail signature for letters without any, not even the default one of the account. */
-export const NO_SIGNATURE = 'none';
+export const NO_MAIL_SIGNATURE = 'none';
 
 /** Initial mail signature of new accounts. */
 export const DEFAULT_SIGN_HTML = footer('Отправлено из ');
-export const SIGN_WITH_SIGNATURE_INFO_HTML = footer(SIGNED_IN);
+export const SIGN_WITH_SIGNATURE_INFO_HTML = footer(SIGNED_FOOTER_PREFIX);

@@ -1,9 +1,9 @@
-import type { Trouble } from '../types/trouble';
+import type { StartupProblem } from '../types/StartupProblem';
 
 const element = (id: string): HTMLElement => document.getElementById(id)!;
 
 window.quorvex.getFromMain('trouble', (data) => {
-  const { title, path = '', reason, copyOf = '', ways } = data as Trouble;
+  const { title, path = '', reason, copyOf = '', ways } = data as StartupProblem;
   element('title').textContent = title;
   element('path').textContent = path;
   element('path').parentElement!.hidden = path === '';

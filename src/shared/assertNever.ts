@@ -5,4 +5,4 @@
 export const assertNever = <Fallback>(_unhandled: never, fallback: Fallback): Fallback => fallback;
 
 /** Compiles only if `Names` is empty. Otherwise the compiler error lists the names. */
-export type None<Names extends never> = Names;
+export type AssertEmpty<Names extends never> = Names;

@@ -20,7 +20,13 @@ import type { PkiItem } from '../types/pkiItem';
 import { initNewMessage } from './mail/mailMessages';
 import { certificateInWords, certificatesInWords } from './certificates/certificateNames';
 import { quoteLetter } from './mail/quoteLetter';
-import { addressesIn, isRecipient, personIn, splitAddresses, withOpenDomains } from './mail/addresses';
+import {
+  addressesIn,
+  hasValidAddress,
+  parseRecipient,
+  splitAddresses,
+  exposeLookalikeDomains,
+} from './mail/addresses';
 import { showDirectionMarks } from './text/showDirectionMarks';
 import { signingTimeInWords } from './certificates/signingTimeInWords';
 import { phoneDigits, phoneFinder } from './contacts/phoneDigits';
@@ -149,7 +155,7 @@ describe('addresses', () => {
     ['anna@пример', false],
     ['анна@пример.рф', false],
     ['anna@при мер.рф', false],
-  ])('%s can get letters: %s', (entry, canGet) => expect(isRecipient(entry)).toBe(canGet));
+  ])('%s can get letters: %s', (entry, canGet) => expect(hasValidAddress(entry)).toBe(canGet));
 
   it('loses nobody of a stored list whose name was cut within its quotes', () => {
     const list = [
@@ -167,8 +173,8 @@ describe('addresses', () => {
   });
 
   it('shows an address whose domain passes for another one as servers know it', () => {
-    expect(personIn('director@officе.ru').shown).toBe('director@xn--offic-3we.ru');
-    expect(withOpenDomains('Анна <анна@почта.рф>, b@ОФИС.office.ru')).toBe(
+    expect(parseRecipient('director@officе.ru').shown).toBe('director@xn--offic-3we.ru');
+    expect(exposeLookalikeDomains('Анна <анна@почта.рф>, b@ОФИС.office.ru')).toBe(
       'Анна <анна@почта.рф>, b@ОФИС.office.ru',
     );
   });

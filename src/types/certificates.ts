@@ -33,7 +33,7 @@ export interface CertificateImportParams {
   readonly digest?: string;
 }
 
-export type BestStore = 'MY' | 'AddressBook' | 'ROOT' | 'CA';
+export type CertificateStoreName = 'MY' | 'AddressBook' | 'ROOT' | 'CA';
 
 /** The import either succeeded or needs an answer from the user first. */
 export type CertificateImportResult = ImportedFile | StoreProposal | PasswordQuestion;
@@ -67,7 +67,7 @@ interface ImportWithQuestion {
 
 /** Nothing was imported, because the certificate does not suit the requested store. */
 export interface StoreProposal extends ImportWithQuestion {
-  readonly bestStore: BestStore;
+  readonly bestStore: CertificateStoreName;
   readonly certificate: PkiItem;
 }
 

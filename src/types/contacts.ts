@@ -68,7 +68,7 @@ export interface DuplicateContact {
 export type DuplicateContactsGroup = readonly DuplicateContact[];
 
 /** Request to merge duplicate contacts into the contact `mainId`. */
-export interface MergeOrder {
+export interface MergeContactsRequest {
   readonly groupContacts: DuplicateContactsGroup;
   readonly mainId: number;
 }

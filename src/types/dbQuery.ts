@@ -1,4 +1,4 @@
-import type { Pointer } from './errors';
+import type { ErrorContext } from './errors';
 
 export type SqlValue = string | number | boolean | null | undefined;
 /** Values for "?" placeholders in their order, or for "@name" placeholders by name. */
@@ -9,7 +9,7 @@ export interface DbQueryRequest {
   readonly query: string | readonly string[];
   /** Values of the statement; for a list, one set for each statement in the same order. */
   readonly bindParams?: SqlValue | SqlValues | readonly SqlValues[];
-  readonly pointer?: Pointer;
+  readonly pointer?: ErrorContext;
 }
 
 /** Result of statements that change data, such as INSERT. A SELECT returns its rows instead. */

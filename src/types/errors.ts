@@ -15,7 +15,7 @@ export interface ErrorMsg {
 }
 
 /** Section of the program and operation that a record belongs to. */
-export type Pointer = Pick<ErrorMsg, 'service' | 'operation'>;
+export type ErrorContext = Pick<ErrorMsg, 'service' | 'operation'>;
 
 /** Result of a request that reports failures instead of rejecting. It may contain both data and errors. */
 export interface ServiceResult<T> {

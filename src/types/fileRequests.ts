@@ -1,4 +1,4 @@
-import type { Pointer } from './errors';
+import type { ErrorContext } from './errors';
 import type { FileFacts, FileInfo } from './fileInfo';
 import type { StoredAttachment } from './messageAttachment';
 
@@ -35,7 +35,7 @@ export interface SelectFilesRequest {
 export interface SaveAsRequest {
   readonly filePath: string;
   readonly extensions: readonly string[];
-  readonly pointer?: Pointer;
+  readonly pointer?: ErrorContext;
 }
 
 type Attachment = Partial<StoredAttachment>;
@@ -46,7 +46,7 @@ export interface AttachedFiles {
 }
 
 /** Request to write attachments into a folder. */
-export interface AttachmentsOrder extends AttachedFiles {
+export interface WriteAttachmentsRequest extends AttachedFiles {
   readonly folder: string;
   /** Writes one ZIP file that contains all attachments. */
   readonly isArchive?: boolean;

@@ -41,7 +41,7 @@ export interface JournalPart {
 }
 
 /** Asks for the lines before the byte offset `end` of a journal file. */
-export interface JournalPlace {
+export interface JournalPartRequest {
   readonly filepath: string;
   readonly end: number;
 }

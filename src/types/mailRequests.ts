@@ -68,7 +68,7 @@ export interface UnfinishedLetter {
 }
 
 /** Update of the recovery data: the letter, one part of `enclosed`, or both. Everything else stays as stored before. */
-export interface UnfinishedNote {
+export interface UnfinishedLetterUpdate {
   readonly key: string;
   readonly letter?: string;
   readonly enclosed?: { readonly part: number; readonly text: string; readonly isLast: boolean };

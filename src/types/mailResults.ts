@@ -27,7 +27,7 @@ export interface MailOperationResult {
 }
 
 /** Sender and subject of a new letter, for the desktop notification. */
-export interface RecievedInfo {
+export interface NewLetterInfo {
   readonly from: string;
   readonly subject: string;
 }
@@ -37,7 +37,7 @@ export interface MailSyncResult extends MailOperationResult {
   readonly messagesRecieved: number;
   readonly messagesChanged: number;
   readonly messagesRemoved: number;
-  readonly recievedInfo?: readonly RecievedInfo[];
+  readonly recievedInfo?: readonly NewLetterInfo[];
   /** Folders were added, renamed or deleted. */
   readonly needToRefreshFolders?: boolean;
 }

@@ -35,13 +35,13 @@ export interface ApiQuestions {
   access(service: AccessQuestion): AccessAnswer;
   diagnostics(about: DiagnosticsQuestion): DiagnosticsAnswer;
   /** Opens a tab to sign and encrypt files. The user can start when the message `apiFiles` has delivered the files. */
-  signAndEncrypt(order: SignOrder): ApiOperationReply;
+  signAndEncrypt(order: SignAndEncryptQuestion): ApiOperationReply;
   /** Asks whether to continue, although some files could not be downloaded. */
   missingFiles(missing: MissingFiles): { readonly isCanceled: boolean };
   /** Opens a tab to verify and decrypt files. The message `apiFiles` delivers the files, already checked. */
-  verify(order: VerifyOrder): ApiOperationReply;
-  importCertificate(offer: CertificateOffer): CertificateImportAnswer;
-  exportCertificates(wish: CertificateWish): CertificateExportAnswer;
+  verify(order: VerifyQuestion): ApiOperationReply;
+  importCertificate(offer: CertificateImportQuestion): CertificateImportAnswer;
+  exportCertificates(wish: CertificateExportQuestion): CertificateExportAnswer;
   /** Answered when the user closes the tab. */
   showCertificate(shown: { readonly cert: PkiItem }): object;
   certificateRequest(wish: { readonly template: CertificateRequestTemplate }): CertificateRequestAnswer;
@@ -111,7 +111,7 @@ export interface UploadedApiFile extends FileInfo {
   readonly whyUnchecked?: string;
 }
 
-export interface SignOrder {
+export interface SignAndEncryptQuestion {
   readonly files: readonly ApiFileName[];
   readonly processOperations: {
     readonly sign: boolean;
@@ -124,7 +124,7 @@ export interface SignOrder {
   readonly proposedProps: ProcessSettings;
 }
 
-export interface VerifyOrder {
+export interface VerifyQuestion {
   readonly files: readonly ApiFileName[];
 }
 
@@ -154,7 +154,7 @@ export interface ApiResultFile {
   readonly signProps?: readonly SignerProps[];
 }
 
-export interface CertificateOffer {
+export interface CertificateImportQuestion {
   readonly cert: PkiItem;
   /** Certificate store that the service has requested; may be empty. */
   readonly storeName: string;
@@ -164,7 +164,7 @@ export interface CertificateOffer {
 export type CertificateImportAnswer =
   { readonly isCanceled: true } | { readonly isCanceled: false; readonly store: string };
 
-export interface CertificateWish {
+export interface CertificateExportQuestion {
   /** Sections of the certificates screen from which the user can choose. */
   readonly store: readonly string[];
   readonly multy: boolean;

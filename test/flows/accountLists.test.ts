@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { type ParsedMail, simpleParser } from 'mailparser';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { startMailTown } from './mailTown';
+import { startMailServers } from './startMailServers';
 import { callWorker } from './requests';
 import { waitFor, Workstation } from './workstation';
 
@@ -12,7 +12,7 @@ const BORIS = 'boris@office.ru';
 const PICTURE = join(import.meta.dirname, '..', '..', 'resources', 'public', 'logo256.png');
 const station = new Workstation();
 const watched = join(station.home, 'Отчёты');
-let town: Awaited<ReturnType<typeof startMailTown>>;
+let town: Awaited<ReturnType<typeof startMailServers>>;
 let page: Page;
 
 const put = (subject: string) =>
@@ -36,7 +36,7 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 const settings = (name: string) => page.getByRole('tab', { name, exact: true }).click();
 
 beforeAll(async () => {
-  town = await startMailTown();
+  town = await startMailServers();
   mkdirSync(watched);
   writeFileSync(join(station.home, 'dialog.json'), JSON.stringify([watched]));
   page = await station.start();

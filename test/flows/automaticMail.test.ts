@@ -3,15 +3,15 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { mailingFrom, startMailTown } from './mailTown';
+import { mailingFrom, startMailServers } from './startMailServers';
 import { callWorker } from './requests';
 import { Workstation } from './workstation';
 
 const station = new Workstation();
-let town: Awaited<ReturnType<typeof startMailTown>>;
+let town: Awaited<ReturnType<typeof startMailServers>>;
 let page: Page;
 beforeAll(async () => {
-  [town, page] = await Promise.all([startMailTown(), station.start()]);
+  [town, page] = await Promise.all([startMailServers(), station.start()]);
 });
 afterAll(async () => {
   await station.end();

@@ -8,7 +8,7 @@ import { openssl, testFile, testWorld, tryOpenssl } from '../../platform/crypto/
 import { parseMessage } from '../../platform/mail/parseMessage';
 import { MessageFlag } from '../../src/constants';
 import { dropFiles } from './dropFiles';
-import { startMailTown } from './mailTown';
+import { startMailServers } from './startMailServers';
 import { getOwnCertificate } from './ownCertificate';
 import { askMain, callWorker } from './requests';
 import { seeNotice } from './seeNotice';
@@ -16,7 +16,7 @@ import { waitFor, Workstation } from './workstation';
 
 const [ANNA, BORIS] = ['anna@office.ru', 'boris@office.ru'];
 const station = new Workstation();
-let town: Awaited<ReturnType<typeof startMailTown>>;
+let town: Awaited<ReturnType<typeof startMailServers>>;
 let page: Page;
 let accountId: number;
 
@@ -61,7 +61,7 @@ ${base64(picture).replace(/.{76}/g, '$&\n')}
 `.replaceAll('\n', '\r\n');
 
 beforeAll(async () => {
-  town = await startMailTown();
+  town = await startMailServers();
   page = await station.start();
   await getOwnCertificate(station, page, 'Анна Белова');
   const { data: certificates = [] } = await callWorker(page, 'getCerts', true);

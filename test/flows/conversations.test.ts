@@ -1,12 +1,12 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { startMailTown } from './mailTown';
+import { startMailServers } from './startMailServers';
 import { Workstation } from './workstation';
 
 const OLGA = 'olga@office.ru';
 const ANNA = 'anna@home.ru';
 const station = new Workstation();
-let town: Awaited<ReturnType<typeof startMailTown>>;
+let town: Awaited<ReturnType<typeof startMailServers>>;
 let page: Page;
 
 interface Letter {
@@ -34,7 +34,7 @@ const aLetter = ({ id, answers, from = 'boris@office.ru', to = OLGA, text = id, 
   );
 
 beforeAll(async () => {
-  town = await startMailTown();
+  town = await startMailServers();
   await town.put(OLGA, aLetter({ id: 'Act 1' }));
   await town.put(OLGA, aLetter({ id: 'Bill 1' }));
   await town.put(ANNA, aLetter({ id: 'Tea 1', to: ANNA }));

@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { aService } from '../../src/backend/webApi/service.fixture';
 import { INFORMATION_MAIL } from '../../src/constants/build';
-import { startMailTown } from './mailTown';
+import { startMailServers } from './startMailServers';
 import { getOwnCertificate } from './ownCertificate';
 import { callWorker } from './requests';
 import { seeNotice } from './seeNotice';
@@ -13,7 +13,7 @@ import { waitFor, Workstation } from './workstation';
 
 // All tests share one program and depend on the ones before them.
 const station = new Workstation();
-let town: Awaited<ReturnType<typeof startMailTown>>;
+let town: Awaited<ReturnType<typeof startMailServers>>;
 let page: Page;
 
 const press = (name: string) =>
@@ -34,7 +34,7 @@ async function address(to: string, subject: string): Promise<void> {
 const draftsOf = (email: string) => town.mailbox(email).fetchMessagesByUIDAsync('Drafts', 1, 2 ** 32 - 1);
 
 beforeAll(async () => {
-  town = await startMailTown();
+  town = await startMailServers();
   page = await station.start();
   await getOwnCertificate(station, page, 'Мария Ёлкина');
 });

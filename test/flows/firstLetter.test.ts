@@ -2,7 +2,7 @@ import { simpleParser } from 'mailparser';
 import { expect, it } from 'vitest';
 import { openssl, testFile, testWorld } from '../../platform/crypto/test/openssl';
 import { MessageFlag } from '../../src/constants';
-import { startMailTown } from './mailTown';
+import { startMailServers } from './startMailServers';
 import { getOwnCertificate } from './ownCertificate';
 import { seeNotice } from './seeNotice';
 import { waitFor, Workstation } from './workstation';
@@ -28,7 +28,7 @@ function signedLetter(content: string): Buffer {
 }
 
 it('leads from an empty window to an answer that only the other side can open', async () => {
-  const town = await startMailTown();
+  const town = await startMailServers();
   const station = new Workstation();
   try {
     const page = await station.start();

@@ -1,13 +1,13 @@
 import type { Page } from 'playwright-core';
 import { simpleParser } from 'mailparser';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { startMailTown } from './mailTown';
+import { startMailServers } from './startMailServers';
 import { callWorker } from './requests';
 import { Workstation } from './workstation';
 
 const ANNA = 'anna@office.ru';
 const station = new Workstation();
-let town: Awaited<ReturnType<typeof startMailTown>>;
+let town: Awaited<ReturnType<typeof startMailServers>>;
 let page: Page;
 let accountId: number;
 
@@ -36,7 +36,7 @@ const aDraft = (to: string, html: string) =>
   );
 
 beforeAll(async () => {
-  town = await startMailTown();
+  town = await startMailServers();
   page = await station.start();
   accountId = await town.addAccount(page, ANNA, 'Анна Белова');
   await town.put(ANNA, aDraft('one', '<p>Price: 1</p>'), 'Drafts');

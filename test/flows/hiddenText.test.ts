@@ -104,10 +104,14 @@ const LEAST_INK = 0.02;
 /** Returns the reasons why the user could overlook `WORD` in the text that is sent. Empty if it is visible or removed. */
 async function findHidden(source: string, html: string): Promise<readonly string[]> {
   const found = [
-    ...(await inWindow.evaluate((module, given) => module.bringIn(...given), [source, html, WORD] as const)),
+    ...(await inWindow.evaluate((module, given) => module.insertHtml(...given), [
+      source,
+      html,
+      WORD,
+    ] as const)),
   ];
   for (let place = 0; found.length === 0; place++) {
-    const clip = await inWindow.evaluate((module, given) => module.showNext(given), place);
+    const clip = await inWindow.evaluate((module, given) => module.scrollToWord(given), place);
     if (!clip) break;
     const shoot = async () => (await page.screenshot({ clip })).toString('base64');
     const drawn = await shoot();
@@ -121,7 +125,7 @@ async function findHidden(source: string, html: string): Promise<readonly string
 }
 
 it.each(Object.entries(TRICKS))('lets nobody sign what was hidden by %s', async (_, html) => {
-  const names = await inWindow.evaluate((module) => module.ROAD_NAMES);
+  const names = await inWindow.evaluate((module) => module.SOURCE_NAMES);
   const found: Record<string, readonly string[]> = {};
   for (const source of names) found[source] = await findHidden(source, html);
   expect(found).toEqual(Object.fromEntries(names.map((source) => [source, []])));

@@ -7,7 +7,7 @@ import { toHtml } from '../../src/components/richText/toHtml';
 import { toPlainText } from '../../src/components/richText/toPlainText';
 import { AppTheme } from '../../src/components/theme/AppTheme';
 import { parseVisibleHtml } from '../../src/components/visibleHtml/parseVisibleHtml';
-import { cleanOrder } from '../../src/components/webApi/cleanOrder';
+import { sanitizeLetterCommand } from '../../src/components/webApi/sanitizeLetterCommand';
 import { findEditor, releaseEditor } from '../../src/store/richText/openEditors';
 import type { APIParams } from '../../src/types/webApi';
 
@@ -59,7 +59,7 @@ const SOURCES: Readonly<Record<string, (html: string) => Promise<InsertedText>>>
   },
   async ordered(html) {
     const question = { htmlContent: html, content: '' };
-    const order = cleanOrder({ kind: 'newLetter', question } as unknown as APIParams);
+    const order = sanitizeLetterCommand({ kind: 'newLetter', question } as unknown as APIParams);
     const { htmlContent, content } = order.question as typeof question;
     const { text, sent } = await edit(htmlContent);
     return { text, sent: sent + htmlContent + content };
@@ -94,12 +94,12 @@ function rangeOf(node: Text, word = ''): Range {
   return range;
 }
 
-export const ROAD_NAMES = Object.keys(SOURCES);
+export const SOURCE_NAMES = Object.keys(SOURCES);
 
 let secrets: readonly Range[] = [];
 
 /** Inserts HTML through one of `SOURCES`. Returns the reasons why the user cannot see `word` although it is sent. */
-export async function bringIn(source: string, html: string, word: string): Promise<readonly string[]> {
+export async function insertHtml(source: string, html: string, word: string): Promise<readonly string[]> {
   const { text, sent } = await SOURCES[source]!(html);
   const walker = text.ownerDocument.createTreeWalker(text, NodeFilter.SHOW_TEXT);
   const texts: Text[] = [];
@@ -117,7 +117,7 @@ export async function bringIn(source: string, html: string, word: string): Promi
 }
 
 /** Scrolls to an occurrence of the word and returns its area in the window, or undefined if there are no more. */
-export async function showNext(place: number) {
+export async function scrollToWord(place: number) {
   const secret = secrets[place];
   if (!secret) return undefined;
   const frame = secret.startContainer.ownerDocument!.defaultView!.frameElement;

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { startMailTown } from './mailTown';
+import { startMailServers } from './startMailServers';
 import { callWorker } from './requests';
 import { waitFor, Workstation } from './workstation';
 
@@ -11,7 +11,7 @@ const BORIS = 'boris@volna.example';
 const WRONG = 'wr0ng-passw0rd';
 
 const station = new Workstation();
-let town: Awaited<ReturnType<typeof startMailTown>>;
+let town: Awaited<ReturnType<typeof startMailServers>>;
 let page: Page;
 /** Console output of the window. */
 let output = '';
@@ -20,7 +20,7 @@ const aLetter = (subject: string) =>
   Buffer.from(`From: olga@b.ru\r\nMessage-ID: <${subject}@b.ru>\r\nSubject: ${subject}\r\n\r\nText`);
 
 beforeAll(async () => {
-  town = await startMailTown();
+  town = await startMailServers();
   await town.put(ANNA, aLetter('Invoice'));
   await town.put(BORIS, aLetter('Contract'));
   page = await station.start();

@@ -2,17 +2,17 @@ import { chmodSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { startMailTown } from './mailTown';
+import { startMailServers } from './startMailServers';
 import { seeNotice } from './seeNotice';
 import { Workstation } from './workstation';
 
 const OLGA = 'olga@office';
 const station = new Workstation();
-let town: Awaited<ReturnType<typeof startMailTown>>;
+let town: Awaited<ReturnType<typeof startMailServers>>;
 let page: Page;
 
 beforeAll(async () => {
-  town = await startMailTown();
+  town = await startMailServers();
   for (const number of [1, 2, 3])
     await town.put(
       OLGA,

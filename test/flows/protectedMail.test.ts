@@ -6,7 +6,7 @@ import { IMAPSession } from '../../platform/mail/imap/IMAPSession';
 import { Dovecot } from '../../platform/mail/test/dovecot';
 import { startSmtp } from '../../platform/mail/test/smtpServer';
 import { initNewMessage } from '../../src/shared/mail/mailMessages';
-import { withLetter } from '../../src/shared/mail/cidAddress';
+import { addLetterToCid } from '../../src/shared/mail/cidAddress';
 import type { PkiItem } from '../../src/types/pkiItem';
 import { callWorker } from './requests';
 import { waitFor, Workstation } from './workstation';
@@ -114,7 +114,7 @@ it('sends a signed and encrypted letter from one account, and opens it in the ot
       await shown.decode();
       return shown.naturalWidth;
     },
-    withLetter('cid:logo', received.id),
+    addLetterToCid('cid:logo', received.id),
   );
   expect(width).toBe(256);
 });

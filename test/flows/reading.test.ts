@@ -14,14 +14,14 @@ import {
   type Holder,
 } from '../../platform/crypto/test/openssl';
 import { MessageFlag } from '../../src/constants';
-import { startMailTown } from './mailTown';
+import { startMailServers } from './startMailServers';
 import { getOwnCertificate } from './ownCertificate';
 import { askMain } from './requests';
 import { waitFor, Workstation } from './workstation';
 
 const OLGA = 'olga@office';
 const station = new Workstation();
-let town: Awaited<ReturnType<typeof startMailTown>>;
+let town: Awaited<ReturnType<typeof startMailServers>>;
 let page: Page;
 
 const sign = ({ certificateFile, keyFile }: Holder, content: string, issuer?: Holder): string => {
@@ -66,7 +66,7 @@ async function install(store: 'CA' | 'MyAll', content: Uint8Array, password?: st
 }
 
 beforeAll(async () => {
-  town = await startMailTown();
+  town = await startMailServers();
   page = await station.start();
   await getOwnCertificate(station, page, 'Ольга');
 

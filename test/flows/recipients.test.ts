@@ -3,13 +3,13 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { testWorld } from '../../platform/crypto/test/openssl';
-import { startMailTown } from './mailTown';
+import { startMailServers } from './startMailServers';
 import { askMain } from './requests';
 import { Workstation } from './workstation';
 
 const ANNA = 'anna@office.ru';
 const station = new Workstation();
-let town: Awaited<ReturnType<typeof startMailTown>>;
+let town: Awaited<ReturnType<typeof startMailServers>>;
 let page: Page;
 
 const button = (name: string | RegExp) =>
@@ -19,7 +19,7 @@ const field = () => to().locator('xpath=ancestor::*[contains(@class, "MuiAutocom
 const chips = () => field().locator('.MuiChip-label').allInnerTexts();
 
 beforeAll(async () => {
-  town = await startMailTown();
+  town = await startMailServers();
   page = await station.start();
   const { ivan } = testWorld();
   const certificate = `KEY:data:application/pkix-cert;base64,${Buffer.from(ivan.certificate).toString('base64')}`;

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { ProcessFileRequest } from '../../src/types/batches';
-import { mailingFrom, startMailTown } from './mailTown';
+import { mailingFrom, startMailServers } from './startMailServers';
 import { answersTo, askMain, callWorker } from './requests';
 import { Workstation } from './workstation';
 
@@ -26,7 +26,7 @@ class WithDrive extends Workstation {
 }
 
 const station = new WithDrive();
-let town: Awaited<ReturnType<typeof startMailTown>>;
+let town: Awaited<ReturnType<typeof startMailServers>>;
 let page: Page;
 beforeAll(async () => {
   const source = join('test', 'flows', 'silentDrive.c');
@@ -34,7 +34,7 @@ beforeAll(async () => {
   for (const name of ['signed', 'new', 'done', 'attachments']) {
     mkdirSync(join(station.drive, name), { recursive: true });
   }
-  [town, page] = await Promise.all([startMailTown(), station.start()]);
+  [town, page] = await Promise.all([startMailServers(), station.start()]);
 });
 afterAll(async () => {
   station.answerAgain();

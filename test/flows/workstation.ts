@@ -36,7 +36,8 @@ export async function waitFor<T>(
 /** Waits for the code of most screens, which is loaded after the first one. A test is so fast that it would click before that. */
 const waitForLazyParts = async (page: Page): Promise<void> => {
   const entry = await page.waitForFunction(
-    () => performance.getEntriesByType('resource').find(({ name }) => name.includes('/laterParts-'))?.name,
+    () =>
+      performance.getEntriesByType('resource').find(({ name }) => name.includes('/lazyComponents-'))?.name,
   );
   // A string, because the test runner would replace `import` in a function.
   await page.evaluate(`import(${JSON.stringify(await entry.jsonValue())}).then(() => {})`);

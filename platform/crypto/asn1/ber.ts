@@ -35,9 +35,9 @@ export const Tag = {
   set: 0x31,
 } as const;
 
-/** The tag [n] of a primitive value; `contextSet` returns that of a constructed one. */
-export const context = (n: number): number => 0x80 | n;
-export const contextSet = (n: number): number => 0xa0 | n;
+/** The tag [n] of a primitive value; `constructedContextTag` returns that of a constructed one. */
+export const contextTag = (n: number): number => 0x80 | n;
+export const constructedContextTag = (n: number): number => 0xa0 | n;
 
 /** Real certificates and signatures are nested less deeply. Data beyond this limit is rejected. */
 export const MAX_DEPTH = 64;
@@ -120,7 +120,7 @@ export function expectTag(value: BerValue | undefined, tag: number): BerValue {
  */
 const MAX_CHILDREN = 1000;
 /** A higher limit for `childrenOf`, for lists of certificates, recipients and the like. */
-export const MANY = 5000;
+export const LARGE_LIST_LIMIT = 5000;
 const MAX_PIECES = 1_000_000;
 
 export function childrenOf(value: BerValue, most = MAX_CHILDREN): BerValue[] {

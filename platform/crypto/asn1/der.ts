@@ -21,15 +21,15 @@ export function derSetOf(parts: readonly Uint8Array[], tag: number = Tag.set): U
   return der(tag, ...[...parts].sort((a, b) => Buffer.compare(a, b)));
 }
 
-/** In bytes. Signed attributes are smaller. `derOf` copies each level of nesting, so larger data could take minutes. */
+/** In bytes. Signed attributes are smaller. `reencodeAsDer` copies each level of nesting, so larger data could take minutes. */
 const MAX_REWRITTEN = 1 << 20;
 
 /** Converts BER to DER: definite lengths, octet strings in one piece, sorted sets. */
-export function derOf(value: BerValue, depth = 0): Uint8Array {
+export function reencodeAsDer(value: BerValue, depth = 0): Uint8Array {
   if (!(value.tag & 0x20)) return der(value.tag, value.body);
   if (value.tag === (Tag.octetString | 0x20)) return derOctets(octetsOf(value));
   if (depth > MAX_DEPTH || value.raw.length > MAX_REWRITTEN) throw new BerError('Too much to write anew');
-  const parts = childrenOf(value).map((part) => derOf(part, depth + 1));
+  const parts = childrenOf(value).map((part) => reencodeAsDer(part, depth + 1));
   return value.tag === Tag.set ? derSetOf(parts) : der(value.tag, joinBytes(parts));
 }
 

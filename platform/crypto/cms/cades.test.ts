@@ -2,7 +2,7 @@ import { buffer } from 'node:stream/consumers';
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { closeServers, serve, serveBytes } from '../../http/test/servers';
 import { hashBytes } from '../algorithms/hash';
-import { Tag, contextSet, readBer } from '../asn1/ber';
+import { Tag, constructedContextTag, readBer } from '../asn1/ber';
 import { der, derOctets, derOid, derSequence } from '../asn1/der';
 import { toHex } from '../bytes';
 import { parsePkcs8 } from '../keys/privateKey';
@@ -24,7 +24,7 @@ import { aProviderFolder, trustWorld } from '../test/providerFolder';
 import { requestTimeStamp } from '../trust/timeStamp';
 import { parseCertificate } from '../x509/certificate';
 import { cadesLevel, checkStamp, stampsOf, type StampKind } from './cades';
-import { attribute, evidenceOf } from './evidence';
+import { encodeAttribute, evidenceOf } from './evidence';
 import { sign } from './sign';
 import { signWithStamps, type TimestampOptions } from './signWithStamps';
 import { DATA, encodeSignedData, readSignedData, type SignedData } from './signedData';
@@ -117,7 +117,7 @@ describe('CAdES', () => {
     const [signer] = (await signWithStamps(request, { ...order, level: 'XLT1' })).signers;
     const { ocspResponses, revocationLists } = evidenceOf(signer!);
     const basic = derSequence(derOid('1.3.6.1.5.5.7.48.1.1'), derOctets(ocspResponses[0]!));
-    const response = derSequence(der(Tag.enumerated, Uint8Array.of(0)), der(contextSet(0), basic));
+    const response = derSequence(der(Tag.enumerated, Uint8Array.of(0)), der(constructedContextTag(0), basic));
     const trusted = ['-CAfile', world.chainFile];
     const whom = ['-issuer', world.issuer.certificateFile, '-cert', world.ivan.certificateFile];
     const told = openssl(['ocsp', '-no_nonce', '-respin', testFile('answer', response), ...whom, ...trusted]);
@@ -404,7 +404,7 @@ describe('CAdES', () => {
     const signer = signed.signers[0]!;
     const digest = hashBytes('zode512', file.subarray(from, to), readBer(signer.raw).body);
     const stamp = await requestTimeStamp({ service: order.timeStampService, hash: 'zode512', digest });
-    const stamped = withUnsigned(signer, attribute(AttributeOid.archiveTimeStampV2, stamp.der));
+    const stamped = withUnsigned(signer, encodeAttribute(AttributeOid.archiveTimeStampV2, stamp.der));
 
     const archived = readSignedData(encodeSignedData({ ...signed, signers: [stamped] }, 'DER'));
     const shared = readSignedData(

@@ -1,4 +1,4 @@
-import { Tag, childrenOf, context, expectTag, octetsOf, type BerValue } from '../asn1/ber';
+import { Tag, childrenOf, contextTag, expectTag, octetsOf, type BerValue } from '../asn1/ber';
 import { der, derSequence } from '../asn1/der';
 import { equalBytes } from '../bytes';
 import { serialText, type CertificateData } from '../x509/certificate';
@@ -15,7 +15,7 @@ export interface CertificateId {
 }
 
 export function readCertificateId(id: BerValue): CertificateId {
-  if ((id.tag & ~0x20) === context(0)) {
+  if ((id.tag & ~0x20) === contextTag(0)) {
     return { issuerName: '', serial: '', issuer: undefined, subjectKeyId: octetsOf(id) };
   }
   const [issuer, serial] = childrenOf(expectTag(id, Tag.sequence));

@@ -1,12 +1,12 @@
 import { throwIfCancelled } from '../threads/cancellation';
 import { createHasher, hashNameByOid, type HashName } from '../algorithms/hash';
-import { BerError, Tag, contextSet } from '../asn1/ber';
+import { BerError, Tag, constructedContextTag } from '../asn1/ber';
 import { joinBytes } from '../bytes';
 import { openPlain, openStructure, type Source } from './source';
 import { PIECE, StructureReader, type Head } from './structureReader';
 
 /** The path of a file, or bytes in memory. */
-export type Place = string | Uint8Array;
+export type PathOrBytes = string | Uint8Array;
 
 export type Encoding = 'DER' | 'PEM';
 
@@ -25,7 +25,7 @@ export type Content =
   | { readonly kind: 'digest'; readonly algorithm: string; readonly value: Uint8Array }
   | {
       readonly kind: 'enclosed';
-      readonly in: Place;
+      readonly in: PathOrBytes;
       readonly state: string;
       /** Offset of the EncapsulatedContentInfo. */
       readonly at: number;
@@ -55,7 +55,7 @@ export function withContent<T>(content: Exclude<Content, { kind: 'digest' }>, us
 export function enclosedString(reader: StructureReader, at: number): Head {
   const info = reader.expect(at, Tag.sequence);
   const type = reader.expect(info.start, Tag.oid);
-  const wrap = reader.expect(reader.endOf(type), contextSet(0));
+  const wrap = reader.expect(reader.endOf(type), constructedContextTag(0));
   const string = reader.head(wrap.start);
   if ((string.tag & ~0x20) !== Tag.octetString) throw new BerError('The content is no octet string');
   return string;

@@ -2,8 +2,8 @@ import {
   BerError,
   Tag,
   childrenOf,
-  context,
-  contextSet,
+  contextTag,
+  constructedContextTag,
   integerOf,
   oidOf,
   octetsOf,
@@ -14,9 +14,9 @@ import { concatBytes } from '../bytes';
 import type { CertificateData } from '../x509/certificate';
 import { readAlgorithm, type AlgorithmIdentifier } from '../x509/signed';
 import { namesCertificate, type CertificateId } from './certificateId';
-import { readPlain, type Encoding, type Place } from './content';
+import { readPlain, type Encoding, type PathOrBytes } from './content';
 import { newContentCipher, startDecryption, UnknownEncryption, type ContentCipher } from './contentCiphers';
-import { collect, writeNewFile, type Sink } from './newFile';
+import { encodeInMemory, writeNewFile, type Sink } from './newFile';
 import {
   encodeRecipient,
   MOST_RECIPIENTS,
@@ -25,7 +25,7 @@ import {
   type Recipient,
   type RecipientForm,
 } from './recipients';
-import { DATA, openValue } from './signedData';
+import { DATA, encodeValueStart } from './signedData';
 import { openPlain, openStructure } from './source';
 import { StructureReader, type Head } from './structureReader';
 
@@ -36,7 +36,7 @@ const AUTH_ENVELOPED_DATA = '1.2.840.113549.1.9.16.1.23';
 const CONTENT_MAC = '1.2.643.7.1.0.6.1.1';
 
 export interface EncryptRequest {
-  readonly from: Place;
+  readonly from: PathOrBytes;
   readonly recipients: readonly CertificateData[];
   readonly cipher?: ContentCipher;
   readonly encoding?: Encoding;
@@ -49,7 +49,7 @@ export const encryptFile = (request: EncryptRequest, target: string): void =>
   writeNewFile(target, request.encoding ?? 'DER', (file) => encryptInto(request, file));
 
 export const encryptBytes = (request: EncryptRequest): Uint8Array =>
-  collect(request.encoding ?? 'DER', (sink) => encryptInto(request, sink));
+  encodeInMemory(request.encoding ?? 'DER', (sink) => encryptInto(request, sink));
 
 function encryptInto({ from, recipients, cipher = 'zode28147', recipientForm }: EncryptRequest, sink: Sink) {
   if (recipients.length === 0) throw new Error('Не выбраны получатели');
@@ -61,16 +61,20 @@ function encryptInto({ from, recipients, cipher = 'zode28147', recipientForm }: 
   const source = openPlain(from);
   try {
     const length = lengthOf(source.size);
-    const content = concatBytes(derOid(DATA), algorithm, derHeader(context(0), length));
+    const content = concatBytes(derOid(DATA), algorithm, derHeader(contextTag(0), length));
     // RFC 5652, 6.1: version 0 if all recipients use key transport, else 2
     const version = infos.every(([tag]) => tag === Tag.sequence) ? 0 : 2;
     const fields = concatBytes(
       derInteger(version),
       der(Tag.set, ...infos),
-      openValue(Tag.sequence, content, length),
+      encodeValueStart(Tag.sequence, content, length),
     );
-    const body = openValue(contextSet(0), openValue(Tag.sequence, fields, length), length);
-    sink.write(openValue(Tag.sequence, concatBytes(derOid(ENVELOPED_DATA), body), length));
+    const body = encodeValueStart(
+      constructedContextTag(0),
+      encodeValueStart(Tag.sequence, fields, length),
+      length,
+    );
+    sink.write(encodeValueStart(Tag.sequence, concatBytes(derOid(ENVELOPED_DATA), body), length));
     readPlain(source, (piece) => sink.write(stream.update(piece)));
     sink.write(stream.final());
   } finally {
@@ -91,22 +95,22 @@ function readEnvelope(reader: StructureReader): Envelope {
   const kind = oidOf(readBer(reader.hold(type.at, reader.endOf(type))));
   if (kind === AUTH_ENVELOPED_DATA) throw new UnknownEncryption(kind);
   if (kind !== ENVELOPED_DATA) throw new BerError('Файл не зашифрован');
-  const wrap = reader.expect(reader.endOf(type), contextSet(0));
+  const wrap = reader.expect(reader.endOf(type), constructedContextTag(0));
   const body = reader.expect(wrap.start, Tag.sequence);
   const hold = (head: Head) => readBer(reader.hold(head.at, reader.endOf(head)));
   const version = reader.expect(body.start, Tag.integer);
   integerOf(hold(version));
   let infos = reader.head(reader.endOf(version));
   // Skip the sender's certificates
-  if (infos.tag === contextSet(0)) infos = reader.head(reader.endOf(infos));
+  if (infos.tag === constructedContextTag(0)) infos = reader.head(reader.endOf(infos));
   const info = reader.expect(reader.endOf(infos), Tag.sequence);
   const contentType = reader.expect(info.start, Tag.oid);
   const algorithm = reader.expect(reader.endOf(contentType), Tag.sequence);
   if (reader.endsAt(info, reader.endOf(algorithm))) throw new BerError('The encrypted content is missing');
   const content = reader.head(reader.endOf(algorithm));
-  if ((content.tag & ~0x20) !== context(0)) throw new BerError('The encrypted content is missing');
+  if ((content.tag & ~0x20) !== contextTag(0)) throw new BerError('The encrypted content is missing');
   let at = reader.leave(info, reader.endOf(content));
-  const unprotected = reader.endsAt(body, at) ? undefined : reader.expect(at, contextSet(1));
+  const unprotected = reader.endsAt(body, at) ? undefined : reader.expect(at, constructedContextTag(1));
   if (unprotected) at = reader.endOf(unprotected);
   reader.leave(outer, reader.leave(wrap, reader.leave(body, at)));
   const attributes = unprotected ? childrenOf(hold(unprotected)) : [];
@@ -122,7 +126,7 @@ function readEnvelope(reader: StructureReader): Envelope {
   };
 }
 
-export function readRecipients(from: Place): CertificateId[] {
+export function readRecipients(from: PathOrBytes): CertificateId[] {
   const source = openStructure(from);
   try {
     return readEnvelope(new StructureReader(source)).recipients.map(({ id }) => id);
@@ -132,7 +136,7 @@ export function readRecipients(from: Place): CertificateId[] {
 }
 
 export interface DecryptRequest {
-  readonly from: Place;
+  readonly from: PathOrBytes;
   /** Keys to try. Without `refusal`, only those whose certificate is named in the file are used. */
   readonly keys: readonly KeyHolder[];
   /** Error message if no key fits. If set, all keys are tried, as the file may name an earlier certificate of the same key. */
@@ -143,7 +147,7 @@ export const decryptFile = (request: DecryptRequest, target: string): void =>
   writeNewFile(target, 'DER', (file) => decryptInto(request, file));
 
 export const decryptBytes = (request: DecryptRequest): Uint8Array =>
-  collect('DER', (sink) => decryptInto(request, sink));
+  encodeInMemory('DER', (sink) => decryptInto(request, sink));
 
 function decryptInto({ from, keys, refusal }: DecryptRequest, sink: Sink): void {
   const source = openStructure(from);

@@ -1,10 +1,10 @@
 import { setImmediate } from 'node:timers/promises';
 import { hashBytes, type HashName } from '../algorithms/hash';
 import {
-  MANY,
+  LARGE_LIST_LIMIT,
   Tag,
   childrenOf,
-  contextSet,
+  constructedContextTag,
   expectTag,
   firstOf,
   readBer,
@@ -52,8 +52,8 @@ export function evidenceOf({ unsignedAttributes }: Pick<SignerInfo, 'unsignedAtt
       .map(({ raw }) => raw);
   return {
     certificates: entriesOf(AttributeOid.certificateValues).map(({ raw }) => raw),
-    ocspResponses: listed(contextSet(1)),
-    revocationLists: listed(contextSet(0)),
+    ocspResponses: listed(constructedContextTag(1)),
+    revocationLists: listed(constructedContextTag(0)),
   };
 }
 
@@ -63,8 +63,8 @@ export const enclosedOcspResponses = ({
 }: Pick<SignedData, 'revocationField'>): Uint8Array[] =>
   revocationField.length === 0
     ? []
-    : childrenOf(readBer(revocationField), MANY)
-        .filter(({ tag }) => tag === contextSet(1))
+    : childrenOf(readBer(revocationField), LARGE_LIST_LIMIT)
+        .filter(({ tag }) => tag === constructedContextTag(1))
         .flatMap((field) => childrenOf(field)[1]?.raw ?? []);
 
 /** Returns all certificates enclosed in the signature. Malformed ones are left out. */
@@ -128,11 +128,11 @@ function recall(bytes: Uint8Array): CertificateData {
   return certificate;
 }
 
-export const attribute = (oid: string, ...values: readonly Uint8Array[]): Uint8Array =>
+export const encodeAttribute = (oid: string, ...values: readonly Uint8Array[]): Uint8Array =>
   derSequence(derOid(oid), derSetOf(values));
 
 export const certificateValues = (certificates: readonly Uint8Array[]): Uint8Array =>
-  attribute(AttributeOid.certificateValues, derSequence(...certificates));
+  encodeAttribute(AttributeOid.certificateValues, derSequence(...certificates));
 
 /** Proof that a certificate was not revoked: a CRL or a BasicOCSPResponse. */
 export interface Proof {
@@ -159,33 +159,35 @@ export function evidenceAttributes(
     derSequence(digestAlgorithmOf(hash), derOctets(hashBytes(hash, bytes)));
   const certificateRefs = chain.slice(1).map((certificate) => {
     const issuerSerial = derSequence(
-      derSequence(der(contextSet(4), certificate.issuer)),
+      derSequence(der(constructedContextTag(4), certificate.issuer)),
       der(Tag.integer, certificate.serialBytes),
     );
     return derSequence(hashed(certificate.der), issuerSerial);
   });
   const revocationRefs = proofs.map(({ kind, der: bytes }) => {
     if (kind === 'list')
-      return derSequence(der(contextSet(0), derSequence(derSequence(derSequence(hashed(bytes))))));
+      return derSequence(der(constructedContextTag(0), derSequence(derSequence(derSequence(hashed(bytes))))));
     const id = derSequence(...responderAndTime(bytes));
-    return derSequence(der(contextSet(1), derSequence(derSequence(derSequence(id, hashed(bytes))))));
+    return derSequence(
+      der(constructedContextTag(1), derSequence(derSequence(derSequence(id, hashed(bytes))))),
+    );
   });
   const values = (kind: Proof['kind'], n: number): Uint8Array[] => {
     const found = once([...proofs, ...more].filter((proof) => proof.kind === kind));
-    return found.length > 0 ? [der(contextSet(n), derSequence(...found))] : [];
+    return found.length > 0 ? [der(constructedContextTag(n), derSequence(...found))] : [];
   };
   return [
-    attribute(AttributeOid.certificateRefs, derSequence(...certificateRefs)),
-    attribute(AttributeOid.revocationRefs, derSequence(...revocationRefs)),
+    encodeAttribute(AttributeOid.certificateRefs, derSequence(...certificateRefs)),
+    encodeAttribute(AttributeOid.revocationRefs, derSequence(...revocationRefs)),
     certificateValues(once([...chain, ...helpers])),
-    attribute(AttributeOid.revocationValues, derSequence(...values('list', 0), ...values('answer', 1))),
+    encodeAttribute(AttributeOid.revocationValues, derSequence(...values('list', 0), ...values('answer', 1))),
   ];
 }
 
 /** RFC 6960, 4.2.1: responder and time are the first fields of the signed part, after an optional version. */
 function responderAndTime(basic: Uint8Array): Uint8Array[] {
   const fields = childrenOf(firstOf(readWhole(basic, Tag.sequence)));
-  const start = fields[0]?.tag === contextSet(0) ? 1 : 0;
+  const start = fields[0]?.tag === constructedContextTag(0) ? 1 : 0;
   return fields.slice(start, start + 2).map(({ raw }) => raw);
 }
 

@@ -1,12 +1,12 @@
 import { describe, expect, it } from 'vitest';
 import { hashBytes } from '../algorithms/hash';
-import { childrenOf, contextSet, readBer } from '../asn1/ber';
+import { childrenOf, constructedContextTag, readBer } from '../asn1/ber';
 import { der, derInteger, derOctets, derOid, derSequence, derSetOf, derTime } from '../asn1/der';
 import { parsePkcs8, signWith } from '../keys/privateKey';
 import { TestAuthority, testWorld, type Holder } from '../test/openssl';
 import { parseCertificate, type CertificateData } from '../x509/certificate';
 import { encodeCertificateId } from './certificateId';
-import { attribute } from './evidence';
+import { encodeAttribute } from './evidence';
 import { addSigner, sign, type SignRequest } from './sign';
 import { DATA, encodeSignedData, readSignedData } from './signedData';
 import { AttributeOid, readSignerInfo } from './signerInfo';
@@ -38,8 +38,8 @@ function reasonOf(file: Uint8Array): string {
   }
 }
 
-const messageDigest = attribute(AttributeOid.messageDigest, derOctets(hashBytes('zode256', text)));
-const contentType = attribute(AttributeOid.contentType, derOid(DATA));
+const messageDigest = encodeAttribute(AttributeOid.messageDigest, derOctets(hashBytes('zode256', text)));
+const contentType = encodeAttribute(AttributeOid.contentType, derOid(DATA));
 
 /** A signature by Ivan's own key over just these attributes. */
 function signAttributes(...attributes: Uint8Array[]): Uint8Array {
@@ -48,7 +48,7 @@ function signAttributes(...attributes: Uint8Array[]): Uint8Array {
     derInteger(1),
     encodeCertificateId(ivan.certificate),
     digestAlgorithmOf('zode256'),
-    der(contextSet(0), readBer(set).body),
+    der(constructedContextTag(0), readBer(set).body),
     derSequence(derOid('1.2.643.7.1.1.1.1')),
     derOctets(signWith(ivan.privateKey, set)),
   );
@@ -89,13 +89,13 @@ describe('a forged signature', () => {
       'with two values of the digest',
       [
         contentType,
-        attribute(AttributeOid.messageDigest, derOctets(hashBytes('zode256', text)), derOctets(text)),
+        encodeAttribute(AttributeOid.messageDigest, derOctets(hashBytes('zode256', text)), derOctets(text)),
       ],
       'attributesWrong',
     ],
     [
       'with another content type',
-      [attribute(AttributeOid.contentType, derOid('1.2.840.113549.1.9.16.1.4')), messageDigest],
+      [encodeAttribute(AttributeOid.contentType, derOid('1.2.840.113549.1.9.16.1.4')), messageDigest],
       'attributesWrong',
     ],
     [
@@ -103,7 +103,7 @@ describe('a forged signature', () => {
       [
         contentType,
         messageDigest,
-        ...[1, 2].map((n) => attribute(AttributeOid.signingTime, derTime(new Date(n * 1e12)))),
+        ...[1, 2].map((n) => encodeAttribute(AttributeOid.signingTime, derTime(new Date(n * 1e12)))),
       ],
       'attributesWrong',
     ],
@@ -112,7 +112,7 @@ describe('a forged signature', () => {
       [
         contentType,
         messageDigest,
-        attribute(
+        encodeAttribute(
           AttributeOid.signingCertificateV2,
           signingCertificateValue(parseCertificate(world.anna512.certificate), 'sha256'),
         ),
@@ -134,7 +134,7 @@ describe('a forged signature', () => {
     for (const withoutAttributes of [false, true]) {
       const forged = sign({ ...impostor, withoutAttributes });
       // The genuine certificate stands first in the file.
-      const certificateField = der(contextSet(0), genuine.der, impostor.certificate.der);
+      const certificateField = der(constructedContextTag(0), genuine.der, impostor.certificate.der);
       const file = readSignedData(encodeSignedData({ ...forged, certificateField }, 'DER'));
       const [signer] = file.signers;
       const check = (certificate: CertificateData) =>
@@ -151,7 +151,7 @@ describe('a forged signature', () => {
   it('is not made of the signed attributes of another signature', () => {
     const { signers } = sign(ivan);
     const signed = signers[0]!.signedBytes;
-    const fields = childrenOf(readBer(signers[0]!.raw)).filter(({ tag }) => tag !== contextSet(0));
+    const fields = childrenOf(readBer(signers[0]!.raw)).filter(({ tag }) => tag !== constructedContextTag(0));
     const signer = readSignerInfo(readBer(derSequence(...fields.map(({ raw }) => raw))));
     const content = { kind: 'bytes', bytes: signed! } as const;
     expect(reasonOf(encodeSignedData(addSigner(ivan, content, signer), 'DER'))).toBe('attributesWrong');

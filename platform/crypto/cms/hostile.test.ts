@@ -9,7 +9,7 @@ import { openssl, testWorld } from '../test/openssl';
 import { parseCertificate } from '../x509/certificate';
 import { cadesLevel, stampsOf } from './cades';
 import { readRecipients } from './envelopedData';
-import { attribute, evidenceOf } from './evidence';
+import { encodeAttribute, evidenceOf } from './evidence';
 import { sign } from './sign';
 import { encodeSignedData, readSignedData } from './signedData';
 import { AttributeOid } from './signerInfo';
@@ -89,7 +89,7 @@ describe('a hostile file', () => {
     const empty = new Uint8Array(20_000_000).map((_, i) => (i % 2 === 0 ? Tag.null : 0));
     const signed = sign({ certificate, privateKey, content: { kind: 'bytes', bytes: text } });
     const [signer] = signed.signers;
-    const unsigned = der(0xa1, attribute(AttributeOid.certificateValues, der(Tag.sequence, empty)));
+    const unsigned = der(0xa1, encodeAttribute(AttributeOid.certificateValues, der(Tag.sequence, empty)));
     const raw = derSequence(...childrenOf(readBer(signer!.raw)).map((field) => field.raw), unsigned);
     for (const changed of [
       { certificateField: der(0xa0, empty) },

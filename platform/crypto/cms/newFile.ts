@@ -13,7 +13,7 @@ import { syncToDisk } from '../../files/syncToDisk';
 import { throwIfCancelled } from '../threads/cancellation';
 import type { Encoding } from './content';
 import { PemEncoder } from './pemEncoder';
-import { unfinishedFile } from './unfinishedFile';
+import { partialFilePath } from './partialFilePath';
 
 /** Receives an encoded structure in chunks. */
 export interface Sink {
@@ -37,7 +37,7 @@ class NewFile implements Sink {
     // Replace the file that a symbolic link points to, not the link.
     this.target = existing ? realpathSync(target) : target;
     this.old = existing;
-    this.path = unfinishedFile(this.target);
+    this.path = partialFilePath(this.target);
     this.encoder = encoding === 'PEM' ? new PemEncoder((text) => this.writeAll(text)) : undefined;
     this.file = openSync(this.path, 'wx');
   }
@@ -89,7 +89,7 @@ export function writeNewFile(target: string, encoding: Encoding, fill: (file: Si
 }
 
 /** Like `writeNewFile`, but returns the bytes. */
-export function collect(encoding: Encoding, fill: (sink: Sink) => void): Uint8Array {
+export function encodeInMemory(encoding: Encoding, fill: (sink: Sink) => void): Uint8Array {
   const parts: Uint8Array[] = [];
   const take = (bytes: Uint8Array) => void parts.push(bytes.slice());
   const encoder = encoding === 'PEM' ? new PemEncoder(take) : undefined;

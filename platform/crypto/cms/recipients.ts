@@ -2,8 +2,8 @@ import {
   BerError,
   Tag,
   childrenOf,
-  context,
-  contextSet,
+  contextTag,
+  constructedContextTag,
   expectTag,
   octetStringOf,
   octetsOf,
@@ -22,7 +22,7 @@ import {
   openEcAgreement,
   openOaepTransport,
   openRsaTransport,
-} from './foreignRecipients';
+} from './rsaAndEcRecipients';
 import {
   agreeWithZode,
   isZodeTransport,
@@ -95,10 +95,10 @@ const transportEntry = (
 
 const agreementEntry = (certificate: CertificateData, agreement: KeyAgreement): Uint8Array =>
   der(
-    contextSet(1),
+    constructedContextTag(1),
     derInteger(3),
-    der(contextSet(0), der(contextSet(1), agreement.sender)),
-    ...(agreement.ukm ? [der(contextSet(1), derOctets(agreement.ukm))] : []),
+    der(constructedContextTag(0), der(constructedContextTag(1), agreement.sender)),
+    ...(agreement.ukm ? [der(constructedContextTag(1), derOctets(agreement.ukm))] : []),
     agreement.algorithm,
     derSequence(derSequence(encodeCertificateId(certificate), derOctets(agreement.encryptedKey))),
   );
@@ -110,7 +110,7 @@ export const MOST_RECIPIENTS = 100_000;
 export const readRecipientInfos = (infos: BerValue): Recipient[] =>
   childrenOf(expectTag(infos, Tag.set), MOST_RECIPIENTS).flatMap((info) => {
     if (info.tag === Tag.sequence) return [readTransport(info)];
-    return info.tag === contextSet(1) ? readAgreement(info) : [];
+    return info.tag === constructedContextTag(1) ? readAgreement(info) : [];
   });
 
 function readTransport(info: BerValue): Recipient {
@@ -135,20 +135,24 @@ function readTransport(info: BerValue): Recipient {
 /** Returns several recipients if they share one key of the sender. */
 function readAgreement(info: BerValue): Recipient[] {
   const fields = childrenOf(info);
-  const wrappedUkm = fields[2]?.tag === contextSet(1) ? childrenOf(fields.splice(2, 1)[0]!)[0] : undefined;
+  const wrappedUkm =
+    fields[2]?.tag === constructedContextTag(1) ? childrenOf(fields.splice(2, 1)[0]!)[0] : undefined;
   const [, originator, algorithm, entries] = fields;
   return childrenOf(expectTag(entries, Tag.sequence), MOST_RECIPIENTS).map((entry) => {
     const [id, encryptedKey] = childrenOf(expectTag(entry, Tag.sequence));
     if (!id) throw new BerError('A recipient without a name');
     // With the tag [0], the id is a SEQUENCE that begins with the key identifier.
-    const keyId = id.tag === contextSet(0) ? childrenOf(id)[0] : undefined;
+    const keyId = id.tag === constructedContextTag(0) ? childrenOf(id)[0] : undefined;
     return {
-      id: readCertificateId(keyId ? { ...keyId, tag: context(0) } : id),
+      id: readCertificateId(keyId ? { ...keyId, tag: contextTag(0) } : id),
       openWith(holder) {
         const received = {
           algorithm: readAlgorithm(algorithm),
           encryptedKey: octetStringOf(encryptedKey),
-          sender: expectTag(childrenOf(expectTag(originator, contextSet(0)))[0], contextSet(1)),
+          sender: expectTag(
+            childrenOf(expectTag(originator, constructedContextTag(0)))[0],
+            constructedContextTag(1),
+          ),
           ukm: wrappedUkm && octetsOf(wrappedUkm),
         };
         return holder.privateKey.kind === 'zode'

@@ -1,4 +1,4 @@
-import { contextSet, readBer } from '../asn1/ber';
+import { constructedContextTag, readBer } from '../asn1/ber';
 import { der, derInteger, derNull, derOctets, derOid, derSequence, derSetOf, derTime } from '../asn1/der';
 import { equalBytes } from '../bytes';
 import {
@@ -12,7 +12,7 @@ import type { CertificateData } from '../x509/certificate';
 import { readAlgorithm } from '../x509/signed';
 import { encodeCertificateId } from './certificateId';
 import { ContentError, digestContent, pinContent, type Content } from './content';
-import { attribute, certificateValues } from './evidence';
+import { encodeAttribute, certificateValues } from './evidence';
 import { DATA, type SignedData } from './signedData';
 import { AttributeOid, attributesOf, readSignerInfo, withUnsigned, type SignerInfo } from './signerInfo';
 import { digestAlgorithmOf, signingCertificateValue } from './signingCertificate';
@@ -55,10 +55,10 @@ export function makeSigner(
   const { certificate, privateKey, signedData } = request;
   const hash = digestNameOf(privateKey);
   const signed = derSetOf([
-    attribute(AttributeOid.contentType, derOid(signedData?.contentType ?? DATA)),
-    attribute(AttributeOid.signingTime, derTime(new Date())),
-    attribute(AttributeOid.messageDigest, derOctets(digest)),
-    attribute(AttributeOid.signingCertificateV2, signingCertificateValue(certificate, hash)),
+    encodeAttribute(AttributeOid.contentType, derOid(signedData?.contentType ?? DATA)),
+    encodeAttribute(AttributeOid.signingTime, derTime(new Date())),
+    encodeAttribute(AttributeOid.messageDigest, derOctets(digest)),
+    encodeAttribute(AttributeOid.signingCertificateV2, signingCertificateValue(certificate, hash)),
     ...more,
   ]);
   const { withoutAttributes } = request;
@@ -69,7 +69,7 @@ export function makeSigner(
         encodeCertificateId(certificate),
         digestAlgorithmOf(hash),
         // RFC 5652, 5.3: the attributes are signed under the tag SET, but stored under the tag [0]
-        ...(withoutAttributes ? [] : [der(contextSet(0), readBer(signed).body)]),
+        ...(withoutAttributes ? [] : [der(constructedContextTag(0), readBer(signed).body)]),
         signerAlgorithm(privateKey),
         derOctets(withoutAttributes ? signDigestWith(privateKey, digest) : signWith(privateKey, signed)),
       ),
@@ -102,7 +102,7 @@ export function addSigner(request: SignRequest, content: Content, signer: Signer
       content: detached || content.kind === 'digest' ? undefined : content,
       certificates,
       revocationLists: [],
-      certificateField: der(contextSet(0), ...certificates),
+      certificateField: der(constructedContextTag(0), ...certificates),
       revocationField: new Uint8Array(),
       signers: [signer],
     };
@@ -123,7 +123,11 @@ export function addSigner(request: SignRequest, content: Content, signer: Signer
   return {
     ...united,
     certificates: [...signedData.certificates, ...missing],
-    certificateField: der(contextSet(0), field.length > 0 ? readBer(field).body : field, ...missing),
+    certificateField: der(
+      constructedContextTag(0),
+      field.length > 0 ? readBer(field).body : field,
+      ...missing,
+    ),
     signers: [...signers, signer],
   };
 }

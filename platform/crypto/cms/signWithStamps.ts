@@ -1,12 +1,12 @@
 import { hashBytes, type HashName } from '../algorithms/hash';
 import { digestNameOf } from '../keys/privateKey';
-import { lastingEvidence } from '../provider/lastingEvidence';
+import { longTermEvidence } from '../provider/longTermEvidence';
 import { provider } from '../provider/provider';
 import { sendRequest, type ServiceConnection } from '../trust/http';
 import { requestTimeStamp, type TimeStampToken } from '../trust/timeStamp';
 import type { CertificateData } from '../x509/certificate';
 import { digestContent } from './content';
-import { attribute } from './evidence';
+import { encodeAttribute } from './evidence';
 import { addSigner, contentToSign, makeSigner, type SignRequest } from './sign';
 import { encodeSignedData, readSignedData, type SignedData } from './signedData';
 import { AttributeOid, withUnsigned } from './signerInfo';
@@ -42,7 +42,7 @@ export async function signWithStamps(request: SignRequest, order: TimestampOptio
     return digest;
   };
   const stamp = async (oid: string, stamped: Uint8Array) =>
-    attribute(oid, (await requestStamp(order, stamped)).der);
+    encodeAttribute(oid, (await requestStamp(order, stamped)).der);
 
   const signedStamps: Uint8Array[] = [];
   if (order.stampContent) {
@@ -52,11 +52,11 @@ export async function signWithStamps(request: SignRequest, order: TimestampOptio
   if (level !== 'BES' || order.stampSignature) {
     const token = await requestStamp(order, hashBytes(STAMP_HASH, signer.signature));
     expectRightTime(token, request.certificate);
-    signer = withUnsigned(signer, attribute(AttributeOid.signatureTimeStamp, token.der));
+    signer = withUnsigned(signer, encodeAttribute(AttributeOid.signatureTimeStamp, token.der));
   }
   if (level === 'XLT1' || level === 'A') {
     const { ocspService, signal } = order;
-    const evidence = lastingEvidence(request, signer, { ocspService, hash: STAMP_HASH });
+    const evidence = longTermEvidence(request, signer, { ocspService, hash: STAMP_HASH });
     signer = withUnsigned(signer, ...(await untilStopped(evidence, signal)));
     const stamped = hashBytes(STAMP_HASH, evidenceBytes(signer));
     signer = withUnsigned(signer, await stamp(AttributeOid.evidenceTimeStamp, stamped));
@@ -110,11 +110,11 @@ async function addArchiveStamp(
   const digest = archiveDigest(archived, index, STAMP_HASH, contentDigest);
   const token = readSignedData((await requestStamp(order, digest)).der);
   const signers = token.signers.map((service) =>
-    withUnsigned(service, attribute(AttributeOid.hashIndexV3, index)),
+    withUnsigned(service, encodeAttribute(AttributeOid.hashIndexV3, index)),
   );
   const stamped = withUnsigned(
     signer,
-    attribute(AttributeOid.archiveTimeStampV3, encodeSignedData({ ...token, signers }, 'DER')),
+    encodeAttribute(AttributeOid.archiveTimeStampV3, encodeSignedData({ ...token, signers }, 'DER')),
   );
   return { ...signedData, signers: signedData.signers.map((one) => (one === signer ? stamped : one)) };
 }

@@ -1,10 +1,10 @@
 import { hashBytes, hashNameByOid } from '../algorithms/hash';
 import {
   BerError,
-  MANY,
+  LARGE_LIST_LIMIT,
   Tag,
   childrenOf,
-  contextSet,
+  constructedContextTag,
   integerOf,
   octetsOf,
   oidOf,
@@ -20,9 +20,9 @@ import {
   withContent,
   type Content,
   type Encoding,
-  type Place,
+  type PathOrBytes,
 } from './content';
-import { collect, writeNewFile, type Sink } from './newFile';
+import { encodeInMemory, writeNewFile, type Sink } from './newFile';
 import { AttributeOid, attributesOf, readSignerInfo, valuesOf, type SignerInfo } from './signerInfo';
 import { openStructure } from './source';
 import { StructureReader, type Head } from './structureReader';
@@ -51,7 +51,7 @@ export interface SignedData {
 }
 
 /** Reads a signature in DER, BER or PEM, detected by its first bytes. Throws for anything else. */
-export function readSignedData(from: Place): SignedData {
+export function readSignedData(from: PathOrBytes): SignedData {
   const source = openStructure(from);
   try {
     const reader = new StructureReader(source);
@@ -60,7 +60,7 @@ export function readSignedData(from: Place): SignedData {
     if (oidOf(readBer(reader.hold(type.at, reader.endOf(type)))) !== SIGNED_DATA) {
       throw new BerError('Файл не является подписью');
     }
-    const wrap = reader.expect(reader.endOf(type), contextSet(0));
+    const wrap = reader.expect(reader.endOf(type), constructedContextTag(0));
     const body = reader.expect(wrap.start, Tag.sequence);
     let at = body.start;
     const next = (tag: number) => {
@@ -79,8 +79,8 @@ export function readSignedData(from: Place): SignedData {
 
     const none = new Uint8Array();
     const hasNext = (tag: number) => !reader.endsAt(body, at) && reader.head(at).tag === tag;
-    const certificateField = hasNext(contextSet(0)) ? next(contextSet(0)).raw : none;
-    const revocationField = hasNext(contextSet(1)) ? next(contextSet(1)).raw : none;
+    const certificateField = hasNext(constructedContextTag(0)) ? next(constructedContextTag(0)).raw : none;
+    const revocationField = hasNext(constructedContextTag(1)) ? next(constructedContextTag(1)).raw : none;
     const signers = childrenOf(next(Tag.set), MAX_SIGNERS).map(readSignerInfo);
     reader.leave(outer, reader.leave(wrap, reader.leave(body, at)));
     return {
@@ -102,7 +102,7 @@ export function readSignedData(from: Place): SignedData {
 /** Skips the content, an OCTET STRING under the tag [0]. `end` is the offset after it. */
 function findContent(reader: StructureReader, info: Head, at: number) {
   if (reader.endsAt(info, at)) return { isThere: false, end: reader.endOf(info) };
-  const wrap = reader.expect(at, contextSet(0));
+  const wrap = reader.expect(at, constructedContextTag(0));
   if (reader.endsAt(wrap, wrap.start)) {
     return { isThere: false, end: reader.leave(info, reader.leave(wrap, wrap.start)) };
   }
@@ -126,12 +126,12 @@ function hasSignedNothing({ signedAttributes, digestAlgorithm }: SignerInfo): bo
 const plainEntries = (field: Uint8Array): Uint8Array[] =>
   field.length === 0
     ? []
-    : childrenOf(readBer(field), MANY)
+    : childrenOf(readBer(field), LARGE_LIST_LIMIT)
         .filter(({ tag }) => tag === Tag.sequence)
         .map(({ raw }) => raw);
 
 /** Encodes the header of a value and `head`. The caller writes the remaining `rest` bytes of the contents later. */
-export const openValue = (tag: number, head: Uint8Array, rest: number): Uint8Array =>
+export const encodeValueStart = (tag: number, head: Uint8Array, rest: number): Uint8Array =>
   concatBytes(derHeader(tag, head.length + rest), head);
 
 /**
@@ -139,8 +139,16 @@ export const openValue = (tag: number, head: Uint8Array, rest: number): Uint8Arr
  * can be written in one pass.
  */
 function frameContent(signedData: SignedData, contentLength: number): [Uint8Array, Uint8Array] {
-  const octets = openValue(contextSet(0), derHeader(Tag.octetString, contentLength), contentLength);
-  const info = openValue(Tag.sequence, concatBytes(derOid(signedData.contentType), octets), contentLength);
+  const octets = encodeValueStart(
+    constructedContextTag(0),
+    derHeader(Tag.octetString, contentLength),
+    contentLength,
+  );
+  const info = encodeValueStart(
+    Tag.sequence,
+    concatBytes(derOid(signedData.contentType), octets),
+    contentLength,
+  );
   return frame(signedData, info, contentLength);
 }
 
@@ -149,8 +157,8 @@ function frame(signedData: SignedData, info: Uint8Array, infoRest: number): [Uin
   const tail = concatBytes(certificateField, revocationField, der(Tag.set, ...signers.map(({ raw }) => raw)));
   const rest = infoRest + tail.length;
   const fields = concatBytes(derInteger(version), derSetOf(digestAlgorithms), info);
-  const body = openValue(contextSet(0), openValue(Tag.sequence, fields, rest), rest);
-  return [openValue(Tag.sequence, concatBytes(derOid(SIGNED_DATA), body), rest), tail];
+  const body = encodeValueStart(constructedContextTag(0), encodeValueStart(Tag.sequence, fields, rest), rest);
+  return [encodeValueStart(Tag.sequence, concatBytes(derOid(SIGNED_DATA), body), rest), tail];
 }
 
 function encodeInto(signedData: SignedData, sink: Sink): void {
@@ -183,7 +191,7 @@ export const writeSignedData = (signedData: SignedData, target: string, encoding
   writeNewFile(target, encoding, (file) => encodeInto(signedData, file));
 
 export const encodeSignedData = (signedData: SignedData, encoding: Encoding): Uint8Array =>
-  collect(encoding, (sink) => encodeInto(signedData, sink));
+  encodeInMemory(encoding, (sink) => encodeInto(signedData, sink));
 
 /** Writes the content of an attached signature into a file of its own. */
 export function writeContent({ content }: SignedData, target: string): void {

@@ -2,7 +2,7 @@ import {
   BerError,
   Tag,
   childrenOf,
-  contextSet,
+  constructedContextTag,
   expectTag,
   octetStringOf,
   oidOf,
@@ -67,7 +67,7 @@ export function readSignerInfo(value: BerValue): SignerInfo {
   const fields = childrenOf(expectTag(value, Tag.sequence));
   const [version, id, digestAlgorithm] = fields.splice(0, 3);
   expectTag(version, Tag.integer);
-  const signed = fields[0]?.tag === contextSet(0) ? fields.shift() : undefined;
+  const signed = fields[0]?.tag === constructedContextTag(0) ? fields.shift() : undefined;
   const [algorithm, signature, unsigned, ...rest] = fields;
   if (!id || rest.length > 0) throw new BerError('A signer with wrong fields');
   const signedAttributes = signed && childrenOf(signed).map(readAttribute);
@@ -81,7 +81,9 @@ export function readSignerInfo(value: BerValue): SignerInfo {
     signature: octetStringOf(signature),
     signedAttributes,
     signedBytes: signed && der(Tag.set, signed.body),
-    unsignedAttributes: unsigned ? childrenOf(expectTag(unsigned, contextSet(1))).map(readAttribute) : [],
+    unsignedAttributes: unsigned
+      ? childrenOf(expectTag(unsigned, constructedContextTag(1))).map(readAttribute)
+      : [],
     signingTime: timeValue && timeOf(timeValue),
   };
 }
@@ -91,8 +93,8 @@ export const attributesOf = (attributes: readonly Attribute[] | undefined, oid: 
 
 /** Returns the signer with `attributes` added to its unsigned ones. The signature does not cover them, so it stays valid. */
 export function withUnsigned(signer: SignerInfo, ...attributes: readonly Uint8Array[]): SignerInfo {
-  const fields = childrenOf(readBer(signer.raw)).filter(({ tag }) => tag !== contextSet(1));
+  const fields = childrenOf(readBer(signer.raw)).filter(({ tag }) => tag !== constructedContextTag(1));
   const all = [...signer.unsignedAttributes.map(({ raw }) => raw), ...attributes];
-  const raw = derSequence(...fields.map((field) => field.raw), der(contextSet(1), ...all));
+  const raw = derSequence(...fields.map((field) => field.raw), der(constructedContextTag(1), ...all));
   return readSignerInfo(readBer(raw));
 }

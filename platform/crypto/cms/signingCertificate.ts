@@ -3,7 +3,7 @@ import {
   BerError,
   Tag,
   childrenOf,
-  contextSet,
+  constructedContextTag,
   expectTag,
   octetStringOf,
   readWhole,
@@ -22,7 +22,7 @@ export const digestAlgorithmOf = (hash: HashName): Uint8Array =>
 
 /** RFC 5035, 4: binds the signature to one certificate by its hash. Issuer and serial number alone could be copied. */
 export function signingCertificateValue(certificate: CertificateData, hash: HashName): Uint8Array {
-  const issuer = derSequence(der(contextSet(4), certificate.issuer));
+  const issuer = derSequence(der(constructedContextTag(4), certificate.issuer));
   const id = derSequence(
     // SHA-256 is the default, and DER omits default values.
     ...(hash === 'sha256' ? [] : [digestAlgorithmOf(hash)]),
@@ -66,7 +66,7 @@ function isIssuerSerial(value: BerValue, certificate: CertificateData): boolean 
   const [issuer] = childrenOf(expectTag(names, Tag.sequence));
   return (
     serialText(expectTag(serial, Tag.integer).body) === certificate.serial &&
-    issuer?.tag === contextSet(4) &&
+    issuer?.tag === constructedContextTag(4) &&
     sameName(readWhole(issuer.body, Tag.sequence).raw, certificate.issuer)
   );
 }

@@ -1,6 +1,6 @@
 import { closeSync, fstatSync, openSync, readSync, type BigIntStats } from 'node:fs';
 import { BerError } from '../asn1/ber';
-import type { Place } from './content';
+import type { PathOrBytes } from './content';
 
 /** Random access to the bytes of a file or buffer. */
 export interface Source {
@@ -13,7 +13,7 @@ export interface Source {
 }
 
 /** Opens a file or buffer without decoding it. */
-export function openPlain(place: Place): Source {
+export function openPlain(place: PathOrBytes): Source {
   if (typeof place === 'string') return new FileSource(place);
   return {
     size: place.length,
@@ -63,7 +63,7 @@ const SEQUENCE = 0x30;
  * Opens a CMS structure that is binary or Base64 text, with or without PEM marker lines. Binary structures begin with 0x30
  * (SEQUENCE), Base64 text never does.
  */
-export function openStructure(place: Place): Source {
+export function openStructure(place: PathOrBytes): Source {
   const raw = openPlain(place);
   const first = new Uint8Array(1);
   try {

@@ -1,5 +1,14 @@
 import { createHasher, hashBytes, hashNameByOid, type HashName } from '../algorithms/hash';
-import { MANY, Tag, childrenOf, contextSet, expectTag, octetsOf, readBer, readWhole } from '../asn1/ber';
+import {
+  LARGE_LIST_LIMIT,
+  Tag,
+  childrenOf,
+  constructedContextTag,
+  expectTag,
+  octetsOf,
+  readBer,
+  readWhole,
+} from '../asn1/ber';
 import { der, derOctets, derOid, derSequence } from '../asn1/der';
 import { concatBytes, toHex } from '../bytes';
 import { readAlgorithm } from '../x509/signed';
@@ -38,11 +47,13 @@ export const evidenceBytes = ({ signature, unsignedAttributes }: SignerInfo): Ui
 /** Original bytes of all fields of a signer except its unsigned attributes. */
 const signedFields = ({ raw }: SignerInfo): Uint8Array =>
   concatBytes(
-    ...childrenOf(readBer(raw)).flatMap((field) => (field.tag === contextSet(1) ? [] : [field.raw])),
+    ...childrenOf(readBer(raw)).flatMap((field) =>
+      field.tag === constructedContextTag(1) ? [] : [field.raw],
+    ),
   );
 
 const entriesOf = (field: Uint8Array): Uint8Array[] =>
-  field.length === 0 ? [] : childrenOf(readBer(field), MANY).map(({ raw }) => raw);
+  field.length === 0 ? [] : childrenOf(readBer(field), LARGE_LIST_LIMIT).map(({ raw }) => raw);
 
 /** ETSI EN 319 122-1, 5.5.2: each value is hashed together with its attribute's type. */
 const attributeValues = (attribute: Attribute): Uint8Array[] =>
@@ -75,7 +86,7 @@ export function isIndexKept(index: Uint8Array, { signedData, signer }: ArchivedS
     [...unsignedAttributes.flatMap(attributeValues), ...unsignedAttributes.map(({ raw }) => raw)],
   ].map((values) => new Set(values.map((value) => toHex(hashBytes(hash, value)))));
   return fields.every((field, i) =>
-    childrenOf(expectTag(field, Tag.sequence), MANY).every((entry) =>
+    childrenOf(expectTag(field, Tag.sequence), LARGE_LIST_LIMIT).every((entry) =>
       present[i]!.has(toHex(octetsOf(entry))),
     ),
   );
@@ -117,6 +128,6 @@ export function oldArchiveDigest(
     .update(signedData.certificateField)
     .update(signedData.revocationField)
     .update(signedFields(signer))
-    .update(inSet ? der(contextSet(1), ...raws) : concatBytes(...raws))
+    .update(inSet ? der(constructedContextTag(1), ...raws) : concatBytes(...raws))
     .digest();
 }

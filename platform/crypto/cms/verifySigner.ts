@@ -1,6 +1,6 @@
 import { hashNameByOid, type HashName } from '../algorithms/hash';
 import { Tag, childrenOf, oidOf, readBer, readWhole, octetsOf, type BerValue } from '../asn1/ber';
-import { derOf } from '../asn1/der';
+import { reencodeAsDer } from '../asn1/der';
 import { equalBytes } from '../bytes';
 import { NodeKeyOid } from '../keys/nodeKeys';
 import { createVerifier, verifyDigestWith, type SignatureAlgorithm } from '../keys/publicKey';
@@ -108,7 +108,7 @@ export function isMadeWithKeyOf(
     return verifier.verify(signature);
   };
   // Some programs sign the DER form of the attributes but store them in another form.
-  return succeeds(() => covers(signedBytes)) || succeeds(() => covers(derOf(readBer(signedBytes))));
+  return succeeds(() => covers(signedBytes)) || succeeds(() => covers(reencodeAsDer(readBer(signedBytes))));
 }
 
 const signingAlgorithm = ({ signatureAlgorithm, digestAlgorithm }: SignerInfo): SignatureAlgorithm => ({

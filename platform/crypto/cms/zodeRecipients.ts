@@ -9,7 +9,7 @@ import {
   Tag,
   bitStringOf,
   childrenOf,
-  contextSet,
+  constructedContextTag,
   expectTag,
   firstOf,
   octetStringOf,
@@ -126,13 +126,13 @@ function wrapOld(certificate: CertificateData, side: Side, spki: Uint8Array, key
   const kek = agreeKey({ ...side, ukm, hash: oldHash(certificate) });
   const { encryptedKey, mac } = wrapKey28147({ kek, ukm, sbox: 'Z', key });
   kek.fill(0);
-  const sender = der(contextSet(0), readBer(spki).body);
+  const sender = der(constructedContextTag(0), readBer(spki).body);
   return {
     // The AlgorithmIdentifier of the recipient's public key.
     algorithm: firstOf(readWhole(certificate.spki, Tag.sequence)).raw,
     encryptedKey: derSequence(
       derSequence(derOctets(encryptedKey), derOctets(mac)),
-      der(contextSet(0), derOid(sboxOid('Z')), sender, derOctets(ukm)),
+      der(constructedContextTag(0), derOid(sboxOid('Z')), sender, derOctets(ukm)),
     ),
   };
 }
@@ -169,10 +169,10 @@ export function openZodeTransport(holder: KeyHolder, { algorithm, encryptedKey }
 function unwrapOld(holder: KeyHolder, [wrapped, parameters]: BerValue[]): Uint8Array {
   // `parts` are the encrypted key, an optional mask that no program uses, and the MAC.
   const parts = childrenOf(expectTag(wrapped, Tag.sequence));
-  const [set, sender, ukm] = childrenOf(expectTag(parameters, contextSet(0)));
+  const [set, sender, ukm] = childrenOf(expectTag(parameters, constructedContextTag(0)));
   const sbox = sboxByOid(oidOf(expectTag(set, Tag.oid)));
   if (!sbox) throw new BerError('The key was wrapped with an unknown table of substitutions');
-  const side = receivingSide(holder, expectTag(sender, contextSet(0)));
+  const side = receivingSide(holder, expectTag(sender, constructedContextTag(0)));
   const ukmBytes = octetStringOf(ukm);
   const kek = agreeKey({ ...side, ukm: ukmBytes, hash: oldHash(holder.certificate) });
   try {

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
 import { describe, expect, it, vi } from 'vitest';
-import { BerError, childrenOf, contextSet, octetsOf, readBer } from '../asn1/ber';
+import { BerError, childrenOf, constructedContextTag, octetsOf, readBer } from '../asn1/ber';
 import { der, derInteger, derNull, derOctets, derOid, derSequence } from '../asn1/der';
 import { concatBytes, toHex } from '../bytes';
 import { parsePkcs8, type PrivateKey } from '../keys/privateKey';
@@ -160,7 +160,7 @@ describe('hostile files', () => {
     [
       'an authentication code after 2 billion repetitions',
       () => {
-        const contents = derSequence(derOid(data), der(contextSet(0), derOctets(derSequence())));
+        const contents = derSequence(derOid(data), der(constructedContextTag(0), derOctets(derSequence())));
         const digest = derSequence(
           derSequence(derOid('1.3.14.3.2.26'), derNull()),
           derOctets(new Uint8Array(20)),

@@ -5,8 +5,8 @@ import {
   BerError,
   Tag,
   childrenOf,
-  context,
-  contextSet,
+  contextTag,
+  constructedContextTag,
   expectTag,
   integerOf,
   octetStringOf,
@@ -77,7 +77,7 @@ const fieldsOf = (value: BerValue | undefined): BerValue[] => childrenOf(expectT
 
 /** Returns the value inside the tag [0] of a ContentInfo or a bag. */
 const explicit = (value: BerValue | undefined): BerValue | undefined =>
-  childrenOf(expectTag(value, contextSet(0)))[0];
+  childrenOf(expectTag(value, constructedContextTag(0)))[0];
 
 function readMac(value: BerValue): MacData {
   const [info, salt, iterations] = fieldsOf(value);
@@ -287,13 +287,13 @@ function encodeBag(kind: number, value: Uint8Array, labels: Pkcs12Labels = {}): 
   if (labels.localKeyId) attributes.push(attribute(LOCAL_KEY_ID, derOctets(labels.localKeyId)));
   return derSequence(
     derOid(`${BAGS}${kind}`),
-    der(contextSet(0), value),
+    der(constructedContextTag(0), value),
     ...(attributes.length > 0 ? [derSetOf(attributes)] : []),
   );
 }
 
 const contentInfo = (oid: string, content: Uint8Array): Uint8Array =>
-  derSequence(derOid(oid), der(contextSet(0), content));
+  derSequence(derOid(oid), der(constructedContextTag(0), content));
 
 function encodeMac(authenticated: Uint8Array, password: string, family: Family): Uint8Array {
   const { hash, iterations } = FAMILIES[family];
@@ -321,14 +321,14 @@ export function buildPkcs12({ key, certificates, password, friendlyName }: Pkcs1
   const certificateBags = certificates.map((certificate, i) =>
     encodeBag(
       BAG.certificate,
-      derSequence(derOid(X509_CERTIFICATE), der(contextSet(0), derOctets(certificate))),
+      derSequence(derOid(X509_CERTIFICATE), der(constructedContextTag(0), derOctets(certificate))),
       i === 0 ? { friendlyName, localKeyId } : {},
     ),
   );
   const safes: Uint8Array[] = [];
   if (certificateBags.length > 0) {
     const { algorithm, data } = encryptWithPassword(derSequence(...certificateBags), password, family);
-    const encrypted = derSequence(derOid(CONTENT.data), algorithm, der(context(0), data));
+    const encrypted = derSequence(derOid(CONTENT.data), algorithm, der(contextTag(0), data));
     safes.push(contentInfo(CONTENT.encrypted, derSequence(derInteger(0), encrypted)));
   }
   if (key) {

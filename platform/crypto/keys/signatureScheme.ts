@@ -2,7 +2,7 @@ import {
   BerError,
   Tag,
   childrenOf,
-  contextSet,
+  constructedContextTag,
   integerOf,
   oidOf,
   readWhole,
@@ -61,7 +61,7 @@ const hashOf = (algorithm: BerValue | undefined): HashName => {
 function pssScheme(parameters: Uint8Array | undefined): SignatureScheme {
   const fields = parameters ? childrenOf(readWhole(parameters, Tag.sequence)) : [];
   const field = (n: number): BerValue | undefined => {
-    const found = fields.find((value) => value.tag === contextSet(n));
+    const found = fields.find((value) => value.tag === constructedContextTag(n));
     return found && childrenOf(found)[0];
   };
   const [hash, mask, salt] = [field(0), field(1), field(2)];

@@ -20,4 +20,4 @@ export class BaseObject<Handle extends object = object> {
   }
 }
 
-export const signOf = (order: number): -1 | 0 | 1 => (order < 0 ? -1 : order > 0 ? 1 : 0);
+export const comparisonSign = (order: number): -1 | 0 | 1 => (order < 0 ? -1 : order > 0 ? 1 : 0);

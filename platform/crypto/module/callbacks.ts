@@ -4,7 +4,7 @@ export type Callback<T = void> = (error: string | null, result?: T) => void;
 const messageOf = (error: unknown): string => (error instanceof Error && error.message) || String(error);
 
 /** Runs `work` and passes its result or error to the callback. Errors thrown by the callback itself are not handled. */
-export function report<T>(work: () => Promise<T> | T, callback: Callback<T>): void {
+export function runWithCallback<T>(work: () => Promise<T> | T, callback: Callback<T>): void {
   void (async () => work())().then(
     (result) => callback(null, result),
     (error: unknown) => callback(messageOf(error)),

@@ -1,5 +1,5 @@
 import { namesCertificate, type CertificateId } from '../cms/certificateId';
-import type { Place } from '../cms/content';
+import type { PathOrBytes } from '../cms/content';
 import type { ContentCipher } from '../cms/contentCiphers';
 import { log } from '../provider/log';
 import { provider } from '../provider/provider';
@@ -9,7 +9,7 @@ import type { CertificateData } from '../x509/certificate';
 import type { KeyUsage } from '../x509/extensions';
 import { friendlyName } from '../x509/names';
 import { BaseObject } from './baseObject';
-import { report, type Callback } from './callbacks';
+import { runWithCallback, type Callback } from './callbacks';
 import type { Certificate } from './certificate';
 import type { CertificateCollection } from './collections';
 import { DataFormat, EncryptAlg } from './enums';
@@ -35,7 +35,7 @@ const OTHER_NAMES: Readonly<Record<string, string>> = {
   kupDisableKeyEnc: 'kupCheckKeyAgree',
 };
 
-const nameOf = (place: Place): string => (typeof place === 'string' ? place : `${place.length} bytes`);
+const nameOf = (place: PathOrBytes): string => (typeof place === 'string' ? place : `${place.length} bytes`);
 
 export interface CipherHandle {
   recipients: CertificateData[];
@@ -64,7 +64,7 @@ export class Cipher extends BaseObject<CipherHandle> {
     algorithm: EncryptAlg = EncryptAlg.ZODE_28147,
     format: DataFormat = DataFormat.PEM,
   ): void {
-    report(async () => void (await this.encrypt({ from, target, algorithm, format })), callback);
+    runWithCallback(async () => void (await this.encrypt({ from, target, algorithm, format })), callback);
   }
 
   /** Encrypts in memory, for small data that need not be written to disk. The result is DER. */
@@ -74,11 +74,11 @@ export class Cipher extends BaseObject<CipherHandle> {
     algorithm: EncryptAlg = EncryptAlg.ZODE_28147,
   ): void {
     const order = { from: Uint8Array.from(from), algorithm, format: DataFormat.DER };
-    report(async () => (await this.encrypt(order)) as Uint8Array, callback);
+    runWithCallback(async () => (await this.encrypt(order)) as Uint8Array, callback);
   }
 
   private async encrypt(order: {
-    readonly from: Place;
+    readonly from: PathOrBytes;
     readonly target?: string;
     readonly algorithm: EncryptAlg;
     readonly format: DataFormat;
@@ -99,7 +99,7 @@ export class Cipher extends BaseObject<CipherHandle> {
 
   /** `_format` is ignored, because DER and PEM are detected by the first bytes of the file. */
   decryptAsync(from: string, target: string, callback: Callback, _format?: DataFormat): void {
-    report(async () => void (await this.decrypt(from, target)), callback);
+    runWithCallback(async () => void (await this.decrypt(from, target)), callback);
   }
 
   /** Whether the file is encrypted, even if no key of the user can decrypt it. */
@@ -111,10 +111,10 @@ export class Cipher extends BaseObject<CipherHandle> {
   }
 
   decryptBytesAsync(from: Uint8Array, callback: Callback<Uint8Array>): void {
-    report(async () => (await this.decrypt(Uint8Array.from(from))) as Uint8Array, callback);
+    runWithCallback(async () => (await this.decrypt(Uint8Array.from(from))) as Uint8Array, callback);
   }
 
-  private async decrypt(from: Place, target?: string): Promise<Uint8Array | void> {
+  private async decrypt(from: PathOrBytes, target?: string): Promise<Uint8Array | void> {
     const { keys, refusal } = await this.keysFor(from);
     try {
       const decrypted = await runInThread('decrypt', { from, target, keys, refusal });
@@ -126,7 +126,7 @@ export class Cipher extends BaseObject<CipherHandle> {
   }
 
   /** Returns the provider's keys that may decrypt the file. */
-  private async keysFor(from: Place): Promise<Pick<DecryptMessage, 'keys' | 'refusal'>> {
+  private async keysFor(from: PathOrBytes): Promise<Pick<DecryptMessage, 'keys' | 'refusal'>> {
     const ids = await runInThread('recipients', from);
     const { stores, containers } = provider();
     const own = [

@@ -11,7 +11,7 @@ import { isProviderReady, provider } from '../provider/provider';
 import type { ChainPurpose } from '../trust/chain';
 import type { CertificateData } from '../x509/certificate';
 import { BaseObject } from './baseObject';
-import { report, type Callback } from './callbacks';
+import { runWithCallback, type Callback } from './callbacks';
 import { Certificate } from './certificate';
 import { CertificateCollection } from './collections';
 import type { CRL } from './crl';
@@ -126,7 +126,7 @@ export class Csp extends BaseObject {
   }
 
   static buildChainAsync(certificate: Certificate, callback: Callback<CertificateCollection>): void {
-    report(() => Csp.buildChain(certificate), callback);
+    runWithCallback(() => Csp.buildChain(certificate), callback);
   }
 
   /** Checks with the revocation data at hand. Missing data is downloaded in the background for the next call. */
@@ -140,7 +140,7 @@ export class Csp extends BaseObject {
   }
 
   static verifyCertificateChainAsync(certificate: Certificate, callback: Callback<boolean>): void {
-    report(async () => (await Csp.examineChain(certificate)).state === 'valid', callback);
+    runWithCallback(async () => (await Csp.examineChain(certificate)).state === 'valid', callback);
   }
 
   /** Returns each certificate of the chain with its faults. Downloads missing revocation data first. */

@@ -2,7 +2,7 @@ import { HASH_LENGTH, hashBytes, hashNameByOid, type HashName } from '../algorit
 import { toHex } from '../bytes';
 import { replaceFile } from '../provider/files';
 import { readObjects, readSmallFile, toPem } from '../x509/pem';
-import { BaseObject, signOf } from './baseObject';
+import { BaseObject, comparisonSign } from './baseObject';
 import { DataFormat } from './enums';
 
 export interface EncodedHandle<Data> {
@@ -58,7 +58,7 @@ export abstract class EncodedObject<
   }
 
   compare(other: this): -1 | 0 | 1 {
-    return signOf(Buffer.compare(this.data.der, other.data.der));
+    return comparisonSign(Buffer.compare(this.data.der, other.data.der));
   }
 
   equals(other: this): boolean {

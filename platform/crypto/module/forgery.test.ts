@@ -7,7 +7,7 @@ import { cms, configureProvider, utils } from '../index';
 import { parsePkcs8 } from '../keys/privateKey';
 import {
   TestAuthority,
-  homeMadeWorld,
+  forgedWorld,
   serveWorld,
   testWorld,
   type Holder,
@@ -25,7 +25,7 @@ const closing: (() => Promise<void>)[] = [];
 
 beforeAll(() => {
   world = testWorld();
-  homeMade = homeMadeWorld();
+  homeMade = forgedWorld();
   trustOnly(world);
 });
 afterAll(() => Promise.all(closing.map((close) => close())));

@@ -1,4 +1,4 @@
-import type { StampWishes } from '../provider/signing';
+import type { CallerTimestampOptions } from '../provider/signing';
 import { BaseObject } from './baseObject';
 import { ConnectionSettings, connectionOf } from './connectionSettings';
 import { CadesType, StampType } from './enums';
@@ -32,7 +32,9 @@ const LEVELS = {
 } as const;
 
 /** Converts the parameters of a new signature. Undefined if it gets neither time stamps nor revocation data. */
-export function stampWishes(params: CadesParams | TimestampParams | undefined): StampWishes | undefined {
+export function toTimestampOptions(
+  params: CadesParams | TimestampParams | undefined,
+): CallerTimestampOptions | undefined {
   const level = params instanceof CadesParams ? LEVELS[params.cadesType] : 'BES';
   if (!params || !level || (params instanceof TimestampParams && !params.stampType)) return undefined;
   const timeStampService = connectionOf(params.connSettings);

@@ -12,13 +12,13 @@ import { signNow, type SignMessage } from '../threads/threadFunctions';
 import { runInThread, runBlocking } from '../threads/runInThread';
 import { parseCertificate } from '../x509/certificate';
 import { BaseObject } from './baseObject';
-import { report, type Callback } from './callbacks';
+import { runWithCallback, type Callback } from './callbacks';
 import { Certificate } from './certificate';
 import { CertificateCollection } from './collections';
 import { DataFormat, SignedDataContentType } from './enums';
 import { membersOf } from './membersOf';
 import { ServiceCircuitBreaker } from './ServiceCircuitBreaker';
-import { CadesParams, TimestampParams, stampWishes } from './signParams';
+import { CadesParams, TimestampParams, toTimestampOptions } from './signParams';
 import { Signer, SignerCollection, SignerHandle } from './signer';
 
 const DETACHED = 4;
@@ -156,18 +156,18 @@ export class SignedData extends BaseObject<SignedDataHandle> {
   }
 
   loadAsync(path: string, _format: DataFormat | undefined, callback: Callback): void {
-    report(async () => this.take(await readCertificates(await runInThread('read', path))), callback);
+    runWithCallback(async () => this.take(await readCertificates(await runInThread('read', path))), callback);
   }
 
   importAsync(bytes: Uint8Array, _format: DataFormat | undefined, callback: Callback): void {
-    report(
+    runWithCallback(
       async () => this.take(await readCertificates(await runInThread('read', Uint8Array.from(bytes)))),
       callback,
     );
   }
 
   saveAsync(path: string, format: DataFormat, callback: Callback): void {
-    report(async () => {
+    runWithCallback(async () => {
       await runInThread('write', { signedData: this.data, target: path, encoding: encodingOf(format) });
       log('info', `Saved the signature ${path}`);
     }, callback);
@@ -179,7 +179,7 @@ export class SignedData extends BaseObject<SignedDataHandle> {
   }
 
   signAsync(certificate: Certificate, callback: Callback, services = new ServiceCircuitBreaker()): void {
-    report(async () => {
+    runWithCallback(async () => {
       const message = this.signMessage(certificate);
       try {
         this.take(
@@ -204,7 +204,7 @@ export class SignedData extends BaseObject<SignedDataHandle> {
 
   /** Checks `signer`, or else all signers. The result is false if there are none. */
   verifyAsync(callback: Callback<boolean>, signer?: Signer): void {
-    report(async () => {
+    runWithCallback(async () => {
       const { signers } = this.handle;
       const wanted = signer ? [signer.handle] : signers;
       const checks = await Promise.all(wanted.map((handle) => this.check(handle)));
@@ -256,7 +256,7 @@ export class SignedData extends BaseObject<SignedDataHandle> {
   /** Writes the document of an attached signature to a file. Fails if `content` was read or set before. */
   writeContent(path: string, callback: Callback): void {
     if (this.record || this.isDetached()) return callback('Content is detached');
-    report(() => runInThread('writeContent', { signedData: this.data, target: path }), callback);
+    runWithCallback(() => runInThread('writeContent', { signedData: this.data, target: path }), callback);
   }
 
   private get data(): SignedDataRecord {
@@ -282,7 +282,7 @@ export class SignedData extends BaseObject<SignedDataHandle> {
       detached: (policies & DETACHED) !== 0,
       withoutAttributes: (policies & NO_ATTRIBUTES) !== 0,
       certificate: certificate.data,
-      stamps: stampWishes(signParams),
+      stamps: toTimestampOptions(signParams),
     });
   }
 }

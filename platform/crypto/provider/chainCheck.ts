@@ -10,7 +10,7 @@ import {
 import { equalBytes } from '../bytes';
 import { CLOCK_SKEW_MS } from '../trust/crlStatus';
 import type { OcspAnswer } from '../trust/ocsp';
-import { isNeverRevoked } from '../trust/usage';
+import { skipsRevocationCheck } from '../trust/usage';
 import type { CertificateData } from '../x509/certificate';
 import type { RevocationListData } from '../x509/revocationList';
 import { sameName } from '../x509/names';
@@ -109,10 +109,10 @@ async function fetchAndCheck(check: ChainCheck): Promise<OnlineChainResult> {
     const result = checkChain(check);
     if (before && isNewlyRevoked(before, result)) provider().announceChange();
     before = result;
-    if (result.links.some(isBeyondHelp)) return result;
+    if (result.links.some(hasPermanentFault)) return result;
     const unclear = result.links.flatMap(({ certificate }, i) => {
       const issuer = result.links[i + 1]?.certificate;
-      if (!issuer || (i === 0 && isNeverRevoked(certificate, check.purpose))) return [];
+      if (!issuer || (i === 0 && skipsRevocationCheck(certificate, check.purpose))) return [];
       return revocationData.knows(certificate, issuer) ? [] : [{ certificate, issuer }];
     });
     const fetched = await Promise.all(
@@ -158,7 +158,7 @@ const isNewlyRevoked = (before: ChainResult, now: ChainResult): boolean =>
   );
 
 /** Whether the certificate has faults that newer revocation data cannot clear. */
-export const isBeyondHelp = ({ faults, isOnHold }: ChainLink): boolean =>
+export const hasPermanentFault = ({ faults, isOnHold }: ChainLink): boolean =>
   faults.some((fault) => fault !== 'revocationUnknown' && !(fault === 'revoked' && isOnHold));
 
 const pendingRequests = new AsyncLocalStorage<Promise<void>[]>();

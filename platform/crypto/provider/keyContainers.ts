@@ -57,7 +57,7 @@ const marks = new WeakMap<Uint8Array, string>();
  * Returns the same text for the same public key, even if its parameters are encoded differently: CAs do not always
  * copy them exactly from the request.
  */
-export function keyMark(spki: Uint8Array): string {
+export function publicKeyId(spki: Uint8Array): string {
   let mark = marks.get(spki);
   if (mark === undefined) {
     mark = toHex(pointOf(spki) ?? spki);
@@ -66,7 +66,7 @@ export function keyMark(spki: Uint8Array): string {
   return mark;
 }
 
-/** Undefined for keys of other algorithms and for unsupported ones. `keyMark` then compares the whole `spki`. */
+/** Undefined for keys of other algorithms and for unsupported ones. `publicKeyId` then compares the whole `spki`. */
 function pointOf(spki: Uint8Array): Uint8Array | undefined {
   try {
     return parsePublicKey(spki).zode?.point;
@@ -156,7 +156,7 @@ export class KeyContainers {
 
   /** Returns the container with the private key that belongs to this public key. */
   ofPublicKey(spki: Uint8Array): KeyContainer | undefined {
-    return this.listing().byKey.get(keyMark(spki));
+    return this.listing().byKey.get(publicKeyId(spki));
   }
 
   /** Throws if the container exists. Overwriting it would destroy its key. */
@@ -230,7 +230,7 @@ export class KeyContainers {
   /** Keeps the present certificate if it is newer: importing an old file must not undo a renewal. */
   setCertificate(name: string, certificate: CertificateData): void {
     const container = this.get(name);
-    if (keyMark(container.spki) !== keyMark(certificate.spki)) {
+    if (publicKeyId(container.spki) !== publicKeyId(certificate.spki)) {
       throw new Error(`Сертификат выпущен не для ключа из контейнера «${container.name}»`);
     }
     const present = container.certificate;
@@ -251,7 +251,7 @@ function listingOf(parts: ReadonlyMap<string, Part>): Listing {
     const unique = file.slice(0, -'.key'.length);
     const { name, exportable } = part.key;
     const spki = new Uint8Array(Buffer.from(part.key.spki, 'base64'));
-    const mark = keyMark(spki);
+    const mark = publicKeyId(spki);
     const beside = parts.get(`${unique}.cer`);
     const certificate = beside && 'certificate' in beside ? beside.certificate : undefined;
     const container: KeyContainer = {
@@ -261,7 +261,7 @@ function listingOf(parts: ReadonlyMap<string, Part>): Listing {
       exportable,
       spki,
       // The file may be left over from a deleted container with the same name but another key.
-      certificate: certificate && keyMark(certificate.spki) === mark ? certificate : undefined,
+      certificate: certificate && publicKeyId(certificate.spki) === mark ? certificate : undefined,
     };
     byUnique.set(unique, container);
     byKey.set(mark, container);

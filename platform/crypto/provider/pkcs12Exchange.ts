@@ -4,7 +4,7 @@ import { publicKeyOfPrivate } from '../keys/privateKey';
 import { parseCertificate, type CertificateData } from '../x509/certificate';
 import { parseRevocationList } from '../x509/revocationList';
 import type { Category, Stored } from './certificateStores';
-import { keyMark, plainName, withKey, type KeyContainers } from './keyContainers';
+import { publicKeyId, plainName, withKey, type KeyContainers } from './keyContainers';
 import { log } from './log';
 import { provider } from './provider';
 
@@ -72,7 +72,7 @@ export function importPkcs12(der: Uint8Array, password: string): Pkcs12Import {
           log('info', `Restored the private key of the container "${known.name}"`);
         continue;
       }
-      const certificate = certificates.find((candidate) => keyMark(candidate.spki) === keyMark(spki));
+      const certificate = certificates.find((candidate) => publicKeyId(candidate.spki) === publicKeyId(spki));
       // Other providers write the full name of their container, which begins with its location.
       const names = [friendlyName, certificate?.subjectFriendlyName].map((one = '') => plainName(one));
       const name = freeName(containers, names.find(Boolean) ?? 'PKCS#12');

@@ -6,7 +6,7 @@ import { checkChain } from './chainCheck';
 import { provider } from './provider';
 
 /** The time-stamp options that the caller sets. */
-export type StampWishes = Omit<StampOrderMessage, 'providerFolder'>;
+export type CallerTimestampOptions = Omit<StampOrderMessage, 'providerFolder'>;
 
 export interface SigningOrder {
   readonly signedData?: SignedData;
@@ -14,7 +14,7 @@ export interface SigningOrder {
   readonly detached: boolean;
   readonly withoutAttributes: boolean;
   readonly certificate: CertificateData;
-  readonly stamps?: StampWishes;
+  readonly stamps?: CallerTimestampOptions;
 }
 
 /** Returns the unsealed private key (PKCS#8) of a certificate. The caller must zero the bytes after use. */

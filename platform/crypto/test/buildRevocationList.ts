@@ -1,5 +1,5 @@
 /** Builds revocation lists that openssl cannot make: with any dates, scope and issuer. */
-import { Tag, contextSet } from '../asn1/ber';
+import { Tag, constructedContextTag } from '../asn1/ber';
 import { der, derInteger, derSequence, derTime } from '../asn1/der';
 import { joinBytes } from '../bytes';
 import { signatureAlgorithmOf, type PrivateKey } from '../keys/privateKey';
@@ -53,7 +53,7 @@ export function buildRevocationList(fields: RevocationListFields): Uint8Array {
     derTime(fields.nextUpdate),
     ...(entries.length > 0 ? [derSequence(joinBytes(entries))] : []),
     der(
-      contextSet(0),
+      constructedContextTag(0),
       derSequence(
         plain(ExtensionOid.crlNumber, derInteger(fields.number)),
         ...(fields.extensions ?? []).map(encodeExtension),

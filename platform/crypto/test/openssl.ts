@@ -348,7 +348,7 @@ function makeWorld(): TestWorld {
 }
 
 /** A forgery of `testWorld`: CAs, a person and services with the same names, but other keys. */
-export function homeMadeWorld(): TestWorld {
+export function forgedWorld(): TestWorld {
   const root = new TestAuthority({ subject: '/CN=Корневой УЦ/O=Проверка/C=RU', key: 'zode512' });
   const issuer = new TestAuthority({ subject: '/CN=Выпускающий УЦ/O=Проверка/C=RU' }, root);
   const issue = (subject: string, extensions?: readonly string[]) => issuer.issue({ subject, extensions });

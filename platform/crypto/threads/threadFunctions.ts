@@ -2,7 +2,7 @@ import { hashNameByOid } from '../algorithms/hash';
 import { readBer } from '../asn1/ber';
 import { checkStamp, type StampQuestion } from '../cms/cades';
 import type { CertificateId } from '../cms/certificateId';
-import { digestContent, type Content, type Encoding, type Place } from '../cms/content';
+import { digestContent, type Content, type Encoding, type PathOrBytes } from '../cms/content';
 import {
   decryptBytes,
   decryptFile,
@@ -53,7 +53,7 @@ export interface EncryptMessage extends Omit<EncryptRequest, 'recipients'> {
 }
 
 export interface DecryptMessage {
-  readonly from: Place;
+  readonly from: PathOrBytes;
   /** Path of the output file. Without it, the result is returned as bytes. */
   readonly target?: string;
   readonly keys: readonly { readonly certificate: Uint8Array; readonly pkcs8: Uint8Array }[];
@@ -85,7 +85,7 @@ export const signNow = (message: SignMessage): SignedData => sign(signRequest(me
  * structured-cloneable.
  */
 export const threadFunctions = {
-  read: (from: Place): SignedData => readSignedData(from),
+  read: (from: PathOrBytes): SignedData => readSignedData(from),
 
   async sign(message: SignMessage, signal?: AbortSignal): Promise<SignedData> {
     const { stamps, pkcs8 } = message;
@@ -138,7 +138,7 @@ export const threadFunctions = {
     return (await requestOcsp({ ...subject, service, now: new Date(), send })).answer.der;
   },
 
-  recipients: (from: Place): CertificateId[] => readRecipients(from),
+  recipients: (from: PathOrBytes): CertificateId[] => readRecipients(from),
 
   decrypt({ from, target, keys, refusal }: DecryptMessage): Uint8Array | void {
     try {

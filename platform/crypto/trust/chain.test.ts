@@ -1,6 +1,6 @@
 import { generateKeyPairSync } from 'node:crypto';
 import { describe, expect, it } from 'vitest';
-import { context, contextSet } from '../asn1/ber';
+import { contextTag, constructedContextTag } from '../asn1/ber';
 import { der, derBits, derBoolean, derInteger, derOctets, derSequence, timeText } from '../asn1/der';
 import { fromHex } from '../bytes';
 import { parsePkcs8, publicKeyOfPrivate } from '../keys/privateKey';
@@ -319,8 +319,9 @@ describe('revocation lists', () => {
   const demanding: ListOptions = {
     extensions: [{ oid: '1.2.3.4', critical: true, value: derOctets(fromHex('00')) }],
   };
-  const flag = (n: number): Uint8Array => der(context(n), Uint8Array.of(0xff));
-  const part = (name: Uint8Array): Uint8Array => der(contextSet(0), der(contextSet(0), name));
+  const flag = (n: number): Uint8Array => der(contextTag(n), Uint8Array.of(0xff));
+  const part = (name: Uint8Array): Uint8Array =>
+    der(constructedContextTag(0), der(constructedContextTag(0), name));
 
   it('of openssl tell who is revoked', () => {
     const [good, bad] = [issuer.issue({ subject: '/CN=Good' }), issuer.issue({ subject: '/CN=Bad' })];
@@ -362,7 +363,7 @@ describe('revocation lists', () => {
     ['one on hold', [{ reason: 6 }], 'revoked'],
     ['one whose hold was lifted', [{ reason: 6 }, later], undefined],
     ['a list for other issuers too', [scope(flag(4))], 'revocationUnknown'],
-    ['a list for some reasons', [scope(der(context(3), fromHex('0640')))], 'revocationUnknown'],
+    ['a list for some reasons', [scope(der(contextTag(3), fromHex('0640')))], 'revocationUnknown'],
     ['a list of authorities alone', [scope(flag(2))], 'revocationUnknown'],
     ['a list of persons alone', [scope(flag(1))], undefined],
     ['the part of the list that the certificate names', [scope(part(PLACE))], undefined],

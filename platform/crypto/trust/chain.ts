@@ -7,7 +7,7 @@ import { allowsNames } from './nameConstraints';
 import type { OcspAnswer } from './ocsp';
 import { revocationStatus } from './revocation';
 import { isSignedBy } from './signedBy';
-import { hasUnknownDemand, isMeantFor, isNeverRevoked, type ChainPurpose } from './usage';
+import { hasUnknownCriticalExtension, isMeantFor, skipsRevocationCheck, type ChainPurpose } from './usage';
 
 export type { ChainPurpose } from './usage';
 
@@ -242,7 +242,7 @@ function checkPath({ certificates, end, hasIssuersNamesake }: Path, question: Ch
     if (end && i === certificates.length - 1) faults.add(end);
     if (time < certificate.notBefore) faults.add('notYetValid');
     if (time > certificate.notAfter) faults.add('expired');
-    if (hasUnknownDemand(certificate)) faults.add('unknownCriticalExtension');
+    if (hasUnknownCriticalExtension(certificate)) faults.add('unknownCriticalExtension');
     if (i === 0 && !isFitFor(certificate, purpose)) faults.add('badUsage');
     if (i > 0) {
       if (!isAuthority(certificate)) faults.add('notAuthority');
@@ -279,7 +279,7 @@ function checkPath({ certificates, end, hasIssuersNamesake }: Path, question: Ch
     }
     // For an expired certificate, missing revocation data is no additional fault: CAs drop it from their lists.
     const isMissed = !faults.has('expired') && !wasCleared(certificate, issuer, { ...question, now });
-    if (isMissed && !(i === 0 && isNeverRevoked(certificate, purpose))) {
+    if (isMissed && !(i === 0 && skipsRevocationCheck(certificate, purpose))) {
       faults.add('revocationUnknown');
     }
     const { clearedFrom } = status;

@@ -1,4 +1,4 @@
-import { childrenOf, contextSet, readWhole, Tag, type BerValue } from '../asn1/ber';
+import { childrenOf, constructedContextTag, readWhole, Tag, type BerValue } from '../asn1/ber';
 import type { CertificateData } from '../x509/certificate';
 import { ExtensionOid } from '../x509/extensions';
 import { sameName } from '../x509/names';
@@ -131,7 +131,7 @@ function covers({ scope, extensions, isDelta }: RevocationListData, certificate:
   const list = childrenOf(
     readWhole(extensions.get(ExtensionOid.issuingDistributionPoint)!.value, Tag.sequence),
   );
-  if (!list.some(({ tag }) => tag === contextSet(0))) return true;
+  if (!list.some(({ tag }) => tag === constructedContextTag(0))) return true;
   // The CA has split its list into parts, and the certificate must name the address of this part.
   const own = certificate.extensions.get(ExtensionOid.crlDistributionPoints);
   const points = own ? childrenOf(readWhole(own.value, Tag.sequence)) : [];
@@ -141,7 +141,7 @@ function covers({ scope, extensions, isDelta }: RevocationListData, certificate:
 
 /** The full names of a distribution point, each as its encoded bytes in a Latin-1 string. */
 function fullNames(fields: readonly BerValue[]): string[] {
-  const name = fields.find(({ tag }) => tag === contextSet(0));
-  const full = name && childrenOf(name).find(({ tag }) => tag === contextSet(0));
+  const name = fields.find(({ tag }) => tag === constructedContextTag(0));
+  const full = name && childrenOf(name).find(({ tag }) => tag === constructedContextTag(0));
   return full ? childrenOf(full).map(({ raw }) => Buffer.from(raw).toString('latin1')) : [];
 }

@@ -5,8 +5,8 @@ import {
   Tag,
   bitStringOf,
   childrenOf,
-  context,
-  contextSet,
+  contextTag,
+  constructedContextTag,
   expectTag,
   firstOf,
   octetStringOf,
@@ -37,7 +37,7 @@ import {
 } from './crlStatus';
 import { OCSP_REFUSALS } from './refusalsInWords';
 import { isSignedBy } from './signedBy';
-import { hasUnknownDemand, isMeantFor, isNeverRevoked } from './usage';
+import { hasUnknownCriticalExtension, isMeantFor, skipsRevocationCheck } from './usage';
 
 /** RFC 6960, 4.2.1: 0 when the responder answered, else why it did not. */
 export type OcspResponseStatus = 0 | 1 | 2 | 3 | 5 | 6;
@@ -134,7 +134,7 @@ export function buildOcspRequest({
   const extensions = nonce
     ? [
         der(
-          contextSet(2),
+          constructedContextTag(2),
           derSequence(encodeExtension({ oid: NONCE, critical: false, value: derOctets(nonce) })),
         ),
       ]
@@ -151,7 +151,9 @@ export function parseOcspResponse(response: Uint8Array): {
   if (status?.tag === Tag.sequence) return { status: 0, answer: readAnswer(response) };
   const code = expectTag(status, Tag.enumerated).body[0] as OcspResponseStatus;
   if (code !== 0) return { status: code };
-  const [type, bytes] = childrenOf(expectTag(childrenOf(expectTag(wrapped, contextSet(0)))[0], Tag.sequence));
+  const [type, bytes] = childrenOf(
+    expectTag(childrenOf(expectTag(wrapped, constructedContextTag(0)))[0], Tag.sequence),
+  );
   if (!type || oidOf(type) !== BASIC_RESPONSE) throw new BerError('An OCSP answer of an unknown kind');
   return { status: 0, answer: readAnswer(octetStringOf(bytes)) };
 }
@@ -159,12 +161,12 @@ export function parseOcspResponse(response: Uint8Array): {
 function readAnswer(basic: Uint8Array): OcspAnswer {
   const [tbs, algorithm, signature, enclosed] = childrenOf(readWhole(basic, Tag.sequence));
   const fields = childrenOf(expectTag(tbs, Tag.sequence));
-  if (fields[0]?.tag === contextSet(0)) fields.shift();
+  if (fields[0]?.tag === constructedContextTag(0)) fields.shift();
   const [id, producedAt, entries, extensions] = fields;
   if (!id || !producedAt) throw new BerError('An OCSP answer without its fields');
-  const asked = readExtensions(extensions && childrenOf(expectTag(extensions, contextSet(1)))[0]);
+  const asked = readExtensions(extensions && childrenOf(expectTag(extensions, constructedContextTag(1)))[0]);
   const nonce = asked.get(NONCE);
-  const certificates = enclosed && childrenOf(expectTag(enclosed, contextSet(0)))[0];
+  const certificates = enclosed && childrenOf(expectTag(enclosed, constructedContextTag(0)))[0];
   const read = childrenOf(expectTag(entries, Tag.sequence)).map(readEntry);
   return {
     der: basic,
@@ -187,15 +189,15 @@ function readAnswer(basic: Uint8Array): OcspAnswer {
 
 function readResponder(id: BerValue): OcspAnswer['responder'] {
   const value = childrenOf(id)[0];
-  return id.tag === contextSet(1)
+  return id.tag === constructedContextTag(1)
     ? { name: expectTag(value, Tag.sequence).raw }
-    : { keyHash: octetsOf(expectTag(expectTag(id, contextSet(2)) && value, Tag.octetString)) };
+    : { keyHash: octetsOf(expectTag(expectTag(id, constructedContextTag(2)) && value, Tag.octetString)) };
 }
 
 const STATUS = new Map([
-  [context(0), 'good'],
-  [contextSet(1), 'revoked'],
-  [context(2), 'unknown'],
+  [contextTag(0), 'good'],
+  [constructedContextTag(1), 'revoked'],
+  [contextTag(2), 'unknown'],
 ] as const);
 
 function readEntry(value: BerValue): { entry: OcspEntry; isDemanding: boolean } {
@@ -204,8 +206,8 @@ function readEntry(value: BerValue): { entry: OcspEntry; isDemanding: boolean } 
   const state = status && STATUS.get(status.tag);
   if (!state || !thisUpdate) throw new BerError('An OCSP entry without its status');
   const [revokedAt, reason] = state === 'revoked' ? childrenOf(status) : [];
-  const nextUpdate = rest.find(({ tag }) => tag === contextSet(0));
-  const extensions = rest.find(({ tag }) => tag === contextSet(1));
+  const nextUpdate = rest.find(({ tag }) => tag === constructedContextTag(0));
+  const extensions = rest.find(({ tag }) => tag === constructedContextTag(1));
   const more = readExtensions(extensions && childrenOf(extensions)[0]);
   const entry: OcspEntry = {
     hash: hashNameByOid(readAlgorithm(algorithm).oid),
@@ -269,7 +271,7 @@ function responderRefusal(responder: CertificateData, check: OcspCheck): OcspRef
     return undefined;
   const isEntitled =
     isMeantFor(responder, 'ocspSigning') &&
-    !hasUnknownDemand(responder) &&
+    !hasUnknownCriticalExtension(responder) &&
     sameName(responder.issuer, issuer.subject) &&
     isSignedBy(responder, issuer);
   if (!isEntitled) return 'responderNotEntitled';
@@ -277,7 +279,7 @@ function responderRefusal(responder: CertificateData, check: OcspCheck): OcspRef
   if (producedAt < responder.notBefore || producedAt > responder.notAfter) return 'responderExpired';
   const question = { certificate: responder, issuer, time: producedAt, now, countsAlways: mayBeBackdated };
   const isRevoked =
-    !isNeverRevoked(responder, 'ocspSigning') &&
+    !skipsRevocationCheck(responder, 'ocspSigning') &&
     revocationLists.some((list) => statusFromCrl(list, question).state === 'revoked');
   return isRevoked ? 'responderRevoked' : undefined;
 }

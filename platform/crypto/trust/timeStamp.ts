@@ -4,8 +4,8 @@ import {
   BerError,
   Tag,
   childrenOf,
-  context,
-  contextSet,
+  contextTag,
+  constructedContextTag,
   expectTag,
   firstOf,
   integerOf,
@@ -28,7 +28,7 @@ import { nameText } from '../x509/names';
 import { readAlgorithm } from '../x509/signed';
 import { readServiceAnswer, sendRequest, type SendRequest, type ServiceConnection } from './http';
 import { STAMP_REFUSALS } from './refusalsInWords';
-import { hasUnknownDemand, isMeantFor } from './usage';
+import { hasUnknownCriticalExtension, isMeantFor } from './usage';
 
 export interface TimeStampToken {
   /** The encoded token, a ContentInfo with signed data, as signatures contain it. */
@@ -110,8 +110,8 @@ export function parseTimeStampToken(token: Uint8Array): TimeStampToken {
   const optional = (tag: number) => rest.find((field) => field.tag === tag);
   const accuracy = optional(Tag.sequence);
   const nonce = optional(Tag.integer);
-  const service = optional(contextSet(0));
-  const extensions = optional(contextSet(1));
+  const service = optional(constructedContextTag(0));
+  const extensions = optional(constructedContextTag(1));
   const demands = readExtensions(extensions && { ...extensions, tag: Tag.sequence }).values();
   if ([...demands].some(({ critical }) => critical))
     throw new BerError('A time stamp with an unknown demand');
@@ -136,7 +136,7 @@ function readAccuracy(fields: ReturnType<typeof childrenOf>): NonNullable<TimeSt
     const field = fields.find((one) => one.tag === tag);
     return field ? Number(integerOf(field)) : 0;
   };
-  return { seconds: part(Tag.integer), millis: part(context(0)), micros: part(context(1)) };
+  return { seconds: part(Tag.integer), millis: part(contextTag(0)), micros: part(contextTag(1)) };
 }
 
 function serviceName(value: Parameters<typeof readGeneralName>[0]): string {
@@ -178,7 +178,8 @@ export function verifyTimeStamp({
     (certificate) => verifySigner({ signedData, signer, certificate }).state === 'valid',
   );
   if (!service) return invalid('badSignature');
-  if (!isMeantFor(service, 'timeStamping') || hasUnknownDemand(service)) return invalid('serviceNotEntitled');
+  if (!isMeantFor(service, 'timeStamping') || hasUnknownCriticalExtension(service))
+    return invalid('serviceNotEntitled');
   if (time < service.notBefore || time > service.notAfter) return invalid('serviceExpired');
   return { state: 'valid', service };
 }

@@ -12,7 +12,7 @@ const OCSP_SIGNING = '1.3.6.1.5.5.7.3.9';
  */
 const OCSP_NO_CHECK = '1.3.6.1.5.5.7.48.1.5';
 
-export const isNeverRevoked = ({ extensions }: CertificateData, purpose?: ChainPurpose): boolean =>
+export const skipsRevocationCheck = ({ extensions }: CertificateData, purpose?: ChainPurpose): boolean =>
   purpose === 'ocspSigning' && extensions.has(OCSP_NO_CHECK);
 
 const signs = ({ keyUsage }: CertificateData): boolean =>
@@ -61,5 +61,5 @@ const UNDERSTOOD = new Set<string>([
 ]);
 
 /** RFC 5280, 4.2: a certificate with an unknown critical extension must be rejected. */
-export const hasUnknownDemand = ({ extensions }: CertificateData): boolean =>
+export const hasUnknownCriticalExtension = ({ extensions }: CertificateData): boolean =>
   [...extensions].some(([oid, { critical }]) => critical && !UNDERSTOOD.has(oid));

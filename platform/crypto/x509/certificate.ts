@@ -3,7 +3,7 @@ import {
   BerError,
   Tag,
   childrenOf,
-  contextSet,
+  constructedContextTag,
   expectTag,
   firstOf,
   integerOf,
@@ -34,7 +34,7 @@ import {
 } from './extensions';
 import { readGeneralNames, type GeneralName } from './generalNames';
 import { cacheGetter, readOr } from './lazy';
-import { attributeOf, friendlyName, nameText, readableName, sameName } from './names';
+import { attributeOf, friendlyName, nameText, validatedName, sameName } from './names';
 import {
   expectSameAlgorithm,
   readAlgorithm,
@@ -129,20 +129,20 @@ class Certificate implements CertificateData {
     this.signatureAlgorithm = signed.signatureAlgorithm;
     this.signature = signed.signature;
     const fields = [...signed.fields];
-    const version = fields[0]?.tag === contextSet(0) ? fields.shift() : undefined;
+    const version = fields[0]?.tag === constructedContextTag(0) ? fields.shift() : undefined;
     this.version = version ? Number(integerOf(firstOf(version))) + 1 : 1;
     const [serial, algorithm, issuer, validity, subject, spki, ...rest] = fields;
     this.serialBytes = expectTag(serial, Tag.integer).body;
     expectSameAlgorithm(signed, algorithm);
-    this.issuer = readableName(issuer);
-    this.subject = readableName(subject);
+    this.issuer = validatedName(issuer);
+    this.subject = validatedName(subject);
     const [notBefore, notAfter] = childrenOf(expectTag(validity, Tag.sequence));
     if (!notBefore || !notAfter) throw new BerError('A certificate without validity');
     this.notBefore = timeOf(notBefore);
     this.notAfter = timeOf(notAfter);
     this.spki = expectTag(spki, Tag.sequence).raw;
     this.publicKeyAlgorithm = readAlgorithm(childrenOf(spki!)[0]).oid;
-    const extensions = rest.find(({ tag }) => tag === contextSet(3));
+    const extensions = rest.find(({ tag }) => tag === constructedContextTag(3));
     this.extensions = readExtensions(extensions && childrenOf(extensions)[0]);
     this.keyUsage = this.#extension('keyUsage', readKeyUsage);
     this.extendedKeyUsage = this.#extension('extendedKeyUsage', readExtendedKeyUsage);
@@ -245,14 +245,16 @@ export interface CertificateFields {
 export function buildCertificate(fields: CertificateFields): Uint8Array {
   const { extensions = [] } = fields;
   const tbs = derSequence(
-    der(contextSet(0), derInteger(2)),
+    der(constructedContextTag(0), derInteger(2)),
     derInteger(fields.serial),
     signatureAlgorithmOf(fields.signer).der,
     fields.issuer,
     derSequence(derTime(fields.notBefore), derTime(fields.notAfter)),
     fields.subject,
     fields.publicKey.spki,
-    ...(extensions.length > 0 ? [der(contextSet(3), derSequence(...extensions.map(encodeExtension)))] : []),
+    ...(extensions.length > 0
+      ? [der(constructedContextTag(3), derSequence(...extensions.map(encodeExtension)))]
+      : []),
   );
   return signStructure(tbs, fields.signer);
 }

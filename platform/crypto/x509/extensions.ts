@@ -2,8 +2,8 @@ import {
   BerError,
   Tag,
   childrenOf,
-  context,
-  contextSet,
+  contextTag,
+  constructedContextTag,
   expectTag,
   firstOf,
   integerOf,
@@ -119,7 +119,7 @@ export function readNameConstraints(value: Uint8Array): NameConstraints {
     const list = fields.find((field) => field.tag === tag);
     return list ? childrenOf(list).map((subtree) => readGeneralName(firstOf(subtree))) : [];
   };
-  return { permitted: names(contextSet(0)), excluded: names(contextSet(1)) };
+  return { permitted: names(constructedContextTag(0)), excluded: names(constructedContextTag(1)) };
 }
 
 /** Returns the URLs for an access method, given as OID: the CA's OCSP service, or the certificate of the issuer. */
@@ -135,14 +135,14 @@ export function readInformationAccess(value: Uint8Array, method: string): string
 /** Returns the URLs in the full names of CRL distribution points. */
 export function readPointUrls(value: Uint8Array): string[] {
   return sequenceOf(value).flatMap((point) => {
-    const name = childrenOf(point).find(({ tag }) => tag === contextSet(0));
-    const full = name && childrenOf(name).find(({ tag }) => tag === contextSet(0));
+    const name = childrenOf(point).find(({ tag }) => tag === constructedContextTag(0));
+    const full = name && childrenOf(name).find(({ tag }) => tag === constructedContextTag(0));
     return full ? readGeneralNames(full).flatMap((item) => (item.kind === 'uri' ? [item.text] : [])) : [];
   });
 }
 
 export const readAuthorityKeyId = (value: Uint8Array): Uint8Array | undefined =>
-  sequenceOf(value).find(({ tag }) => tag === context(0))?.body;
+  sequenceOf(value).find(({ tag }) => tag === contextTag(0))?.body;
 
 /** An extension with its OID, as needed to encode it. */
 export interface TypedExtension extends Extension {
@@ -182,8 +182,8 @@ function encodeUsagePeriod(text: string, now: Date): Uint8Array {
   if (text.trim() === '' || Number.isNaN(end.getTime()) || end.getUTCFullYear() > 9999) {
     throw new TypeError(`privateKeyUsagePeriod: a number of seconds expected, got "${text}"`);
   }
-  const start = seconds > 0 ? [der(context(0), Buffer.from(timeText(now)))] : [];
-  return derSequence(...start, der(context(1), Buffer.from(timeText(end))));
+  const start = seconds > 0 ? [der(contextTag(0), Buffer.from(timeText(now)))] : [];
+  return derSequence(...start, der(contextTag(1), Buffer.from(timeText(end))));
 }
 
 function encodeIdentificationKind(text: string): Uint8Array {

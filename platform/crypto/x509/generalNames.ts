@@ -1,5 +1,5 @@
 import { isIPv4, isIPv6 } from 'node:net';
-import { Tag, childrenOf, context, contextSet, readWhole, type BerValue } from '../asn1/ber';
+import { Tag, childrenOf, contextTag, constructedContextTag, readWhole, type BerValue } from '../asn1/ber';
 import { der } from '../asn1/der';
 import { toHex } from '../bytes';
 import { encodeName, nameText, parseNameText, type NameAttribute } from './names';
@@ -11,16 +11,16 @@ export type GeneralName =
   | { readonly kind: 'ip'; readonly address: Uint8Array }
   | { readonly kind: 'other'; readonly raw: Uint8Array };
 
-const TAGS = { email: context(1), dns: context(2), uri: context(6) } as const;
+const TAGS = { email: contextTag(1), dns: contextTag(2), uri: contextTag(6) } as const;
 type TextKind = keyof typeof TAGS;
 const TEXT_KINDS = new Map(Object.entries(TAGS).map(([kind, tag]) => [tag as number, kind as TextKind]));
 
 export function readGeneralName(value: BerValue): GeneralName {
   const kind = TEXT_KINDS.get(value.tag);
   if (kind) return { kind, text: Buffer.from(value.body).toString('latin1') };
-  if (value.tag === contextSet(4))
+  if (value.tag === constructedContextTag(4))
     return { kind: 'directory', name: readWhole(value.body, Tag.sequence).raw };
-  if (value.tag === context(7)) return { kind: 'ip', address: value.body };
+  if (value.tag === contextTag(7)) return { kind: 'ip', address: value.body };
   return { kind: 'other', raw: value.raw };
 }
 
@@ -30,9 +30,9 @@ export const readGeneralNames = (value: BerValue): GeneralName[] => childrenOf(v
 export function encodeGeneralName(name: GeneralName): Uint8Array {
   switch (name.kind) {
     case 'directory':
-      return der(contextSet(4), name.name);
+      return der(constructedContextTag(4), name.name);
     case 'ip':
-      return der(context(7), name.address);
+      return der(contextTag(7), name.address);
     case 'other':
       return name.raw;
     default:

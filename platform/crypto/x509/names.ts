@@ -179,7 +179,7 @@ function makeKey(name: Uint8Array): string {
 }
 
 /** Returns DER of a Name. Throws if it is malformed, so that showing the certificate in a list cannot fail later. */
-export function readableName(value: BerValue | undefined): Uint8Array {
+export function validatedName(value: BerValue | undefined): Uint8Array {
   const name = expectTag(value, Tag.sequence).raw;
   nameKey(name);
   return name;

@@ -1,4 +1,12 @@
-import { Tag, childrenOf, contextSet, expectTag, integerOf, oidOf, type BerValue } from '../asn1/ber';
+import {
+  Tag,
+  childrenOf,
+  constructedContextTag,
+  expectTag,
+  integerOf,
+  oidOf,
+  type BerValue,
+} from '../asn1/ber';
 import { der, derInteger, derOid, derSequence, derSetOf } from '../asn1/der';
 import { publicKeyOfPrivate, type PrivateKey } from '../keys/privateKey';
 import { parsePublicKey, type PublicKey } from '../keys/publicKey';
@@ -46,7 +54,7 @@ export function parseRequest(requestDer: Uint8Array): RequestData {
     subject: name,
     subjectName: nameText(name),
     publicKey: parsePublicKey(expectTag(spki, Tag.sequence).raw),
-    extensions: requestedExtensions(attributes && expectTag(attributes, contextSet(0))),
+    extensions: requestedExtensions(attributes && expectTag(attributes, constructedContextTag(0))),
   };
 }
 
@@ -71,7 +79,7 @@ export function buildRequest({ subject, key, extensions = [], version = 0 }: Req
     derInteger(version),
     subject,
     publicKeyOfPrivate(key).spki,
-    der(contextSet(0), ...attributes),
+    der(constructedContextTag(0), ...attributes),
   );
   return signStructure(info, key);
 }

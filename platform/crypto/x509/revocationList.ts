@@ -3,8 +3,8 @@ import {
   BerError,
   Tag,
   childrenOf,
-  context,
-  contextSet,
+  contextTag,
+  constructedContextTag,
   expectTag,
   integerOf,
   readBer,
@@ -17,7 +17,7 @@ import type { CertificateData } from './certificate';
 import { ExtensionOid, readAuthorityKeyId, readExtensions, type Extension } from './extensions';
 import { readGeneralNames } from './generalNames';
 import { cacheGetter, readOr } from './lazy';
-import { friendlyName, nameText, readableName, sameName } from './names';
+import { friendlyName, nameText, validatedName, sameName } from './names';
 import { expectSameAlgorithm, readSigned, type AlgorithmIdentifier, type SignedPart } from './signed';
 
 /** When and why a certificate was revoked, according to a CRL or an OCSP response. */
@@ -38,7 +38,7 @@ export function readInvalidityDate(
 }
 
 /** Which certificates a CRL covers. */
-export interface ListScope {
+export interface CrlScope {
   readonly onlyUserCertificates: boolean;
   readonly onlyAuthorityCertificates: boolean;
   readonly onlyAttributeCertificates: boolean;
@@ -64,7 +64,7 @@ export interface RevocationListData extends SignedPart {
   /** Whether the CRL contains only the changes since an earlier one. It then cannot prove that a certificate is not revoked. */
   readonly isDelta: boolean;
   /** Undefined if the CRL covers all certificates of its issuer. */
-  readonly scope: ListScope | undefined;
+  readonly scope: CrlScope | undefined;
   /** SHA-1 of the whole CRL, 40 lower-case hexadecimal digits. */
   readonly thumbprint: string;
   /** Returns the entry of a certificate. Undefined if it is not in the CRL or has another issuer. */
@@ -101,13 +101,13 @@ function readEntry(bytes: Uint8Array, at: number): { time: Date; extensions: Map
   return { time: timeOf(time), extensions: readExtensions(extensions) };
 }
 
-function readScope(value: Uint8Array): ListScope {
+function readScope(value: Uint8Array): CrlScope {
   const fields = childrenOf(readWhole(value, Tag.sequence));
-  const flag = (n: number): boolean => (fields.find(({ tag }) => tag === context(n))?.body[0] ?? 0) !== 0;
+  const flag = (n: number): boolean => (fields.find(({ tag }) => tag === contextTag(n))?.body[0] ?? 0) !== 0;
   return {
     onlyUserCertificates: flag(1),
     onlyAuthorityCertificates: flag(2),
-    onlySomeReasons: fields.some(({ tag }) => tag === context(3)),
+    onlySomeReasons: fields.some(({ tag }) => tag === contextTag(3)),
     indirect: flag(4),
     onlyAttributeCertificates: flag(5),
   };
@@ -122,7 +122,7 @@ class RevocationList implements RevocationListData {
   readonly thisUpdate: Date;
   readonly nextUpdate: Date | undefined;
   readonly extensions: ReadonlyMap<string, Extension>;
-  readonly scope: ListScope | undefined;
+  readonly scope: CrlScope | undefined;
   readonly #entries: Uint8Array;
   /** Cache of `find`: a run with hundreds of files looks for the same signer each time. */
   readonly #found = new WeakMap<object, { readonly entry: Revocation | undefined }>();
@@ -138,14 +138,14 @@ class RevocationList implements RevocationListData {
     const version = take(Tag.integer);
     this.version = version ? Number(integerOf(version)) + 1 : 1;
     expectSameAlgorithm(signed, take(Tag.sequence));
-    this.issuer = readableName(take(Tag.sequence));
+    this.issuer = validatedName(take(Tag.sequence));
     const thisUpdate = take(Tag.utcTime, Tag.generalizedTime);
     if (!thisUpdate) throw new BerError('A revocation list without its time');
     this.thisUpdate = timeOf(thisUpdate);
     const nextUpdate = take(Tag.utcTime, Tag.generalizedTime);
     this.nextUpdate = nextUpdate && timeOf(nextUpdate);
     this.#entries = take(Tag.sequence)?.body ?? new Uint8Array();
-    const extensions = take(contextSet(0));
+    const extensions = take(constructedContextTag(0));
     this.extensions = readExtensions(extensions && childrenOf(extensions)[0]);
     const scope = this.extensions.get(ExtensionOid.issuingDistributionPoint);
     this.scope = scope && readScope(scope.value);

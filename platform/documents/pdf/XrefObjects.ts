@@ -8,10 +8,10 @@ import {
   PDFRawStream,
   PDFRef,
 } from '@cantoo/pdf-lib';
-import { expectPackedOnce } from './boundedParsers';
+import { expectCompressedOnce } from './boundedParsers';
 import type { DocumentCipher } from './DocumentCipher';
 import type { XrefTable } from './xref';
-import { bytesOfDecrypted, type PdfText, withTexts } from './texts';
+import { bytesOfDecrypted, type PdfText, mapStrings } from './texts';
 
 interface ListedObject {
   /** Whether `taken`, which pdf-lib has read and decrypted, is the same object. */
@@ -51,8 +51,8 @@ export class XrefObjects {
     return {
       isSameAs: (taken) => {
         const decrypt = (text: PdfText) => cipher.decryptString(text.asBytes(), ref);
-        const listed = withTexts(this.parse(body), context, decrypt);
-        return String(listed) === String(withTexts(taken, context, bytesOfDecrypted));
+        const listed = mapStrings(this.parse(body), context, decrypt);
+        return String(listed) === String(mapStrings(taken, context, bytesOfDecrypted));
       },
     };
   }
@@ -76,7 +76,7 @@ export class XrefObjects {
     if (!place || !('at' in place)) throw new Error(`No stream ${stream}`);
     const { generation, body } = this.objectAt(place.at, stream);
     const packed = this.parse(body) as PDFRawStream;
-    expectPackedOnce(packed);
+    expectCompressedOnce(packed);
     const { dict, contents } = packed;
     const plain = this.cipher?.decryptStream(contents, PDFRef.of(stream, generation)) ?? contents;
     const bytes = decodePDFRawStream(PDFRawStream.of(dict, plain)).decode();

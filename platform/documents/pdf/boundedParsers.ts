@@ -17,7 +17,7 @@ import {
  * Throws if a stream is compressed several times. No program does that, and each time could make the data a thousand times
  * as long.
  */
-export function expectPackedOnce({ dict }: PDFRawStream): void {
+export function expectCompressedOnce({ dict }: PDFRawStream): void {
   const filter = dict.lookup(PDFName.of('Filter'));
   const names = filter instanceof PDFArray ? filter.asArray().map((_, at) => String(filter.lookup(at))) : [];
   if (names.filter((name) => !name.startsWith('/ASCII')).length > 1) throw new Error('Packed several times');
@@ -27,7 +27,7 @@ for (const parser of [PDFObjectStreamParser, PDFXRefStreamParser]) {
   const create = parser.forStream as (...given: unknown[]) => unknown;
   Object.assign(parser, {
     forStream(stream: PDFRawStream, ...more: unknown[]) {
-      expectPackedOnce(stream);
+      expectCompressedOnce(stream);
       return create(stream, ...more);
     },
   });

@@ -14,7 +14,7 @@ import './boundedParsers';
 import { DocumentCipher } from './DocumentCipher';
 import { hasSeveralRevisions } from './hasSeveralRevisions';
 import type { XrefTable } from './xref';
-import { recognisePages } from './recognisePages';
+import { repairPageTypes } from './repairPageTypes';
 import { readValidXref } from './readValidXref';
 import { valueAt } from './valueAt';
 
@@ -59,7 +59,7 @@ async function load(bytes: Buffer): Promise<Pick<OpenPdf, 'document' | 'cipher' 
   let list: XrefTable | undefined;
   try {
     list = readValidXref(bytes, document.context, cipher);
-    recognisePages(document);
+    repairPageTypes(document);
     // If the page tree is damaged, pdf-lib may find no pages, and the document would be saved without a stamp.
     if (document.getPages().length === 0) throw new Error('No pages');
   } catch (error) {

@@ -1,6 +1,6 @@
 import { type PDFDict, PDFName, type PDFObject, PDFRawStream, type PDFRef } from '@cantoo/pdf-lib';
 import type { OpenPdf } from './openPdf';
-import { bytesOfDecrypted, withTexts } from './texts';
+import { bytesOfDecrypted, mapStrings } from './texts';
 
 export async function savePdf(pdf: OpenPdf): Promise<Uint8Array> {
   const asItIs = { addDefaultPage: false, updateFieldAppearances: false, useObjectStreams: false };
@@ -87,7 +87,7 @@ function encrypted(
   const place = list?.places.get(ref.objectNumber);
   const isDecrypted = place !== undefined && 'at' in place;
   const encryptTexts = (part: PDFObject): PDFObject =>
-    withTexts(part, context, (text) =>
+    mapStrings(part, context, (text) =>
       cipher.encryptString(isDecrypted ? bytesOfDecrypted(text) : text.asBytes(), ref),
     );
   if (!(object instanceof PDFRawStream)) return encryptTexts(object);

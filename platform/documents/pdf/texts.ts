@@ -3,7 +3,7 @@ import { PDFArray, type PDFContext, PDFDict, PDFHexString, type PDFObject, PDFSt
 export type PdfText = PDFString | PDFHexString;
 
 /** Returns a copy of an object in which `change` has replaced the bytes of every string. */
-export function withTexts(
+export function mapStrings(
   object: PDFObject,
   context: PDFContext,
   change: (text: PdfText) => Buffer,
@@ -13,13 +13,13 @@ export function withTexts(
   }
   if (object instanceof PDFArray) {
     const copy = PDFArray.withContext(context);
-    for (const item of object.asArray()) copy.push(withTexts(item, context, change));
+    for (const item of object.asArray()) copy.push(mapStrings(item, context, change));
     return copy;
   }
   if (object instanceof PDFDict) {
     const entries = object
       .entries()
-      .map(([name, value]) => [name, withTexts(value, context, change)] as const);
+      .map(([name, value]) => [name, mapStrings(value, context, change)] as const);
     return PDFDict.fromMapWithContext(new Map(entries), context);
   }
   return object;

@@ -10,7 +10,7 @@ import {
 } from '@cantoo/pdf-lib';
 
 /** The location of an object: a byte offset, or an index in an object stream. */
-export type Place = { readonly at: number } | { readonly stream: number; readonly index: number };
+export type XrefEntry = { readonly at: number } | { readonly stream: number; readonly index: number };
 
 /** The cross-reference table of a PDF file. */
 export interface XrefTable {
@@ -19,11 +19,11 @@ export interface XrefTable {
   /** Reference to the document catalog. */
   readonly root: string;
   /** By object number. Undefined for deleted objects. */
-  readonly places: ReadonlyMap<number, Place | undefined>;
+  readonly places: ReadonlyMap<number, XrefEntry | undefined>;
 }
 
 interface Section {
-  readonly places: readonly (readonly [number, Place | undefined])[];
+  readonly places: readonly (readonly [number, XrefEntry | undefined])[];
   readonly trailer: PDFDict;
 }
 
@@ -42,7 +42,7 @@ export function readXrefTable(bytes: Buffer): XrefTable {
   if (size > MAX_OBJECTS) throw new Error('More objects than a file can have');
   if (!root) throw new Error('The list does not lead to the pages');
   const starts = [newest];
-  const list = new Map<number, Place | undefined>();
+  const list = new Map<number, XrefEntry | undefined>();
   const seen = new Set<number>();
   for (let start; (start = starts.shift()) !== undefined;) {
     if (seen.has(start)) continue;
@@ -65,7 +65,7 @@ function readSection(bytes: Buffer, start: number): Section {
 function readTable(bytes: Buffer, start: number): Section {
   const end = bytes.indexOf('trailer', start);
   const words = bytes.toString('latin1', start, end).trim().split(/\s+/);
-  const places: [number, Place | undefined][] = [];
+  const places: [number, XrefEntry | undefined][] = [];
   for (let at = 1; at < words.length;) {
     const first = Number(words[at]);
     const after = first + Number(words[at + 1]);
@@ -97,7 +97,7 @@ function readStream(bytes: Buffer): Section {
     throw new Error('Rows of no real size');
   const ranges = numbers('Index') ?? [0, dict.lookup(PDFName.of('Size'), PDFNumber).asNumber()];
   const rows = unpack(contents, dict);
-  const places: [number, Place | undefined][] = [];
+  const places: [number, XrefEntry | undefined][] = [];
   let at = 0;
   const next = (width: number): number => {
     let value = 0;

@@ -64,7 +64,7 @@ export const isBusyText = (text: string): boolean =>
     text,
   );
 
-export const noTls = (host: string, cause?: unknown): MailError =>
+export const noTlsError = (host: string, cause?: unknown): MailError =>
   new MailError('noTls', `Нет связи с ${host}: сервер не предлагает защищённое соединение`, { cause });
 
 const ABOUT_TLS = /plain ?text|privacyrequired|encryption required|\b(starttls|stls|ssl|tls)\b/i;

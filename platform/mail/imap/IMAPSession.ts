@@ -9,10 +9,10 @@ import {
   BY_UID,
   fetchToFile,
   findLetters,
-  gone,
+  goneError,
   identify,
   listMessages,
-  listNumbers,
+  fetchFolderNumbers,
   move,
   remove,
   storeFlags,
@@ -20,9 +20,9 @@ import {
 } from './commands';
 import { connectImap, imapFailure, type ImapClient } from './connect';
 import { fetchLetters, startingPace } from './fetchLetters';
-import { DELETED, folderBits, keptBits, specialUseOf } from './flags';
-import { decodeFolderPath, listedPath, nameFor, withName } from './folderPath';
-import { purposesKnownBy } from './folderPurposes';
+import { DELETED, folderBits, permanentFlagBits, specialUseOf } from './flags';
+import { decodeFolderPath, listedPath, encodeNameFor, withFolderName } from './folderPath';
+import { createSpecialUseCheck } from './folderPurposes';
 import type {
   FetchedLetter,
   FolderChanges,
@@ -110,7 +110,7 @@ export class IMAPSession {
   fetchAllFoldersAsync(): Promise<ServerFolder[]> {
     return this.inTurn(async (client) => {
       const listed = await client.list();
-      const isPurposeKnown = purposesKnownBy(listed);
+      const isPurposeKnown = createSpecialUseCheck(listed);
       const folders = listed.map((folder) => ({
         path: listedPath(client, folder),
         flags: folderBits([
@@ -130,21 +130,21 @@ export class IMAPSession {
    */
   folderStatusAsync(path: string): Promise<FolderStatus> {
     return this.inTurn(async (client) => {
-      const folder = await withName(client, path, (name) => client.mailboxOpen(name));
+      const folder = await withFolderName(client, path, (name) => client.mailboxOpen(name));
       const uidValidity = Number(folder.uidValidity);
       this.known.set(path, uidValidity);
       return {
         uidNext: folder.uidNext,
         uidValidity,
         highestModSeqValue: folder.noModseq ? 0n : (folder.highestModseq ?? 0n),
-        keptFlags: keptBits(folder.permanentFlags),
+        keptFlags: permanentFlagBits(folder.permanentFlags),
       };
     });
   }
 
   /** The state of all folders by path, as far as the server reports it without opening them. */
   folderNumbersAsync(): Promise<ReadonlyMap<string, FolderNumbers>> {
-    return this.inTurn(listNumbers);
+    return this.inTurn(fetchFolderNumbers);
   }
 
   /** Changes since a MODSEQ. Only for folders with a MODSEQ, on servers with QRESYNC. */
@@ -172,7 +172,7 @@ export class IMAPSession {
   fetchPieceAsync(path: string, uid: number, start: number, maxLength: number): Promise<Uint8Array> {
     return this.inFolder(path, async (client) => {
       const letter = await client.fetchOne(String(uid), { source: { start, maxLength } }, BY_UID);
-      if (!letter) throw gone(client, uid);
+      if (!letter) throw goneError(client, uid);
       return letter.source ?? new Uint8Array();
     });
   }
@@ -209,7 +209,7 @@ export class IMAPSession {
   fetchMessageByUIDAsync(path: string, uid: number): Promise<Uint8Array> {
     return this.inFolder(path, async (client) => {
       const letter = await client.fetchOne(String(uid), { source: true }, BY_UID);
-      if (!letter || !letter.source?.length) throw gone(client, uid);
+      if (!letter || !letter.source?.length) throw goneError(client, uid);
       return letter.source;
     });
   }
@@ -281,14 +281,14 @@ export class IMAPSession {
     return this.inTurn(async (client) => {
       const purpose = specialUseOf(flag);
       const use = purpose ? [[atom('USE'), [atom(purpose)]]] : [];
-      (await client.exec('CREATE', [atom(nameFor(client, path)), ...use])).next();
-      await withName(client, path, (name) => client.mailboxSubscribe(name));
+      (await client.exec('CREATE', [atom(encodeNameFor(client, path)), ...use])).next();
+      await withFolderName(client, path, (name) => client.mailboxSubscribe(name));
     });
   }
 
   deleteFolder(path: string): Promise<void> {
     return this.inTurn(
-      async (client) => void (await withName(client, path, (name) => client.mailboxDelete(name))),
+      async (client) => void (await withFolderName(client, path, (name) => client.mailboxDelete(name))),
     );
   }
 
@@ -315,7 +315,7 @@ export class IMAPSession {
       const isOpen = client.mailbox && client.mailbox.path === folder;
       if (!isOpen) {
         const uidValidity = Number(
-          (await withName(client, path, (name) => client.mailboxOpen(name))).uidValidity,
+          (await withFolderName(client, path, (name) => client.mailboxOpen(name))).uidValidity,
         );
         if (uidValidity !== (this.known.get(path) ?? uidValidity)) this.known.set(path, 0);
       }

@@ -7,8 +7,8 @@ import { crlfPieces } from '../mime/crlf';
 import { MAX_IN_MEMORY } from '../mime/LetterSource';
 import { messageIdOf } from '../mime/messageId';
 import type { ImapAnswer, ImapClient, ImapWord } from './connect';
-import { DELETED, keptBits, messageBits, messageFlags } from './flags';
-import { nameFor, pathOf, withName } from './folderPath';
+import { DELETED, permanentFlagBits, messageBits, messageFlags } from './flags';
+import { encodeNameFor, pathOf, withFolderName } from './folderPath';
 import type {
   FolderNumbers,
   MessageIdentity,
@@ -25,7 +25,7 @@ export const BY_UID = { uid: true } as const;
 export const atom = (value: string) => ({ type: 'ATOM', value });
 const sequence = (uids: readonly number[]) => ({ type: 'SEQUENCE', value: uids.join() });
 
-export const gone = (client: ImapClient, uid: number): MailError =>
+export const goneError = (client: ImapClient, uid: number): MailError =>
   new MailError('gone', `${client.host}: письма с номером ${uid} больше нет на сервере`);
 
 /**
@@ -41,12 +41,12 @@ export const fetchSized = async (client: ImapClient, uids: readonly number[], qu
 export async function fetchToFile(client: ImapClient, uid: number, file: string): Promise<void> {
   const options = { uid: true, chunkSize: MAX_IN_MEMORY };
   const { content } = await client.download(String(uid), undefined, options);
-  if (!content) throw gone(client, uid);
+  if (!content) throw goneError(client, uid);
   await writeNewFile(file, content);
 }
 
 /** Fetches the state of all folders by path with one command (LIST-STATUS, RFC 5819). The server may leave out some folders. */
-export async function listNumbers(client: ImapClient): Promise<ReadonlyMap<string, FolderNumbers>> {
+export async function fetchFolderNumbers(client: ImapClient): Promise<ReadonlyMap<string, FolderNumbers>> {
   const told = new Map<string, FolderNumbers>();
   if (!client.capabilities.has('LIST-STATUS')) return told;
   const note = async ({ attributes: [name, list] = [] }: ImapAnswer) => {
@@ -143,7 +143,7 @@ export async function storeFlags(
   kind: StoreFlagsKind,
   flags: number,
 ): Promise<number> {
-  const kept = client.mailbox ? keptBits(client.mailbox.permanentFlags) : flags;
+  const kept = client.mailbox ? permanentFlagBits(client.mailbox.permanentFlags) : flags;
   const names = messageFlags(flags & kept).map(atom);
   let told = 0;
   const count = async () => void told++;
@@ -162,7 +162,7 @@ export async function storeFlagsOf(
   flags: number,
 ): Promise<void> {
   if ((await storeFlags(client, [uid], kind, flags)) > 0) return;
-  if (!(await client.fetchOne(String(uid), { uid: true }, BY_UID))) throw gone(client, uid);
+  if (!(await client.fetchOne(String(uid), { uid: true }, BY_UID))) throw goneError(client, uid);
 }
 
 /** The words of a response code, such as "COPYUID 17 304,319:320 3956:3958". */
@@ -204,7 +204,7 @@ export async function move(client: ImapClient, uids: readonly number[], to: stri
   const note = (answer: ImapAnswer) => void places.push(...placesIn(answer, uids.length));
   const done = await client.exec(
     isAtOnce ? 'UID MOVE' : 'UID COPY',
-    [sequence(uids), atom(nameFor(client, to))],
+    [sequence(uids), atom(encodeNameFor(client, to))],
     {
       untagged: { OK: async (answer) => note(answer) },
     },
@@ -288,7 +288,7 @@ export async function append(
   { path, flags, date }: NewLetter,
   content: Uint8Array,
 ): Promise<NewPlace> {
-  const place = await withName(client, path, (name) =>
+  const place = await withFolderName(client, path, (name) =>
     client.append(name, content, messageFlags(flags), date),
   );
   // Without a UIDVALIDITY, the UID is only a guess by the library.
@@ -316,7 +316,7 @@ export async function appendFile(
   const done = await client.exec(
     'APPEND',
     [
-      atom(nameFor(client, path)),
+      atom(encodeNameFor(client, path)),
       messageFlags(flags).map(atom),
       ...(date ? [{ type: 'STRING', value: internalDate(date) }] : []),
       { type: 'TEXT', value: `{${size}}` },

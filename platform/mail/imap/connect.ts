@@ -1,6 +1,6 @@
 import type { Writable } from 'node:stream';
 import type { ImapFlow, ImapFlowOptions, ImapTransport } from 'imapflow';
-import { brokenConnection, isBusyText, MailError, noTls, refusedLogin } from '../connection/MailError';
+import { brokenConnection, isBusyText, MailError, noTlsError, refusedLogin } from '../connection/MailError';
 import { tlsOptions, type MailTimeouts, type MailServer } from '../connection/MailServer';
 import { openZodeStream } from '../connection/openZodeStream';
 
@@ -116,7 +116,7 @@ export function imapFailure(error: unknown, host: string): MailError {
     const isOff = IMAP_IS_OFF.test(responseText ?? '') && !MAY_BE_PASSWORD.test(responseText ?? '');
     return new MailError(isOff ? 'imapOff' : 'login', told('сервер не принимает имя или пароль'), cause);
   }
-  if (failure.tlsFailed && !failure.code) return noTls(host, error);
+  if (failure.tlsFailed && !failure.code) return noTlsError(host, error);
   if (responseStatus === 'NO' || responseStatus === 'BAD' || serverResponseCode) {
     return new MailError('refused', told((error as Error).message), cause);
   }

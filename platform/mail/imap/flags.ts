@@ -49,7 +49,7 @@ export const messageFlags = (bits: number): string[] =>
   MESSAGE_FLAGS.filter((_, place) => bits & (1 << place));
 
 /** The flags that a folder can store. Servers that do not list them, or accept any flag, store all. */
-export const keptBits = (permanent: ReadonlySet<string> | undefined): number =>
+export const permanentFlagBits = (permanent: ReadonlySet<string> | undefined): number =>
   !permanent || permanent.has('\\*') ? ALL : messageBits(permanent);
 
 export const folderBits = (flags: Iterable<string>): number => bitsOf(FOLDER_FLAGS, flags);

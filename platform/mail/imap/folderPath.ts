@@ -24,7 +24,7 @@ const speaksUtf8 = ({ enabled, capabilities }: ImapClient): boolean =>
   (capabilities.has('IMAP4rev2') && !capabilities.has('IMAP4rev1'));
 
 /** The name of a folder in the encoding that this server expects. */
-export const nameFor = (client: ImapClient, path: string): string =>
+export const encodeNameFor = (client: ImapClient, path: string): string =>
   speaksUtf8(client) ? decodeFolderPath(path) : path;
 
 /** Converts a folder name from a response other than LIST to the path that the program uses. */
@@ -41,7 +41,7 @@ export const listedPath = (client: ImapClient, listed: { path: string; pathAsLis
  * Runs a library command with a folder name. The library would encode a bare "&", although the server knows the folder by the
  * name without that encoding.
  */
-export async function withName<T>(
+export async function withFolderName<T>(
   client: ImapClient,
   path: string,
   command: (name: string) => Promise<T>,

@@ -7,7 +7,7 @@ const USUAL = new Set(['\\Sent', '\\Drafts', '\\Trash']);
  * Returns a check whether the special use of a folder is reliable. If the server does not mark it, the library guesses it by the
  * name. A guess counts only for top-level folders (not "Clients/Sent"), and only for the `USUAL` ones if the server marks others.
  */
-export function purposesKnownBy(listed: readonly ListResponse[]): (folder: ListResponse) => boolean {
+export function createSpecialUseCheck(listed: readonly ListResponse[]): (folder: ListResponse) => boolean {
   const isMarked = ({ specialUse, specialUseSource }: ListResponse) =>
     Boolean(specialUse) && specialUseSource === 'extension';
   const marksNone = !listed.some(isMarked);

@@ -11,19 +11,19 @@ export type LetterSource = { readonly content: Uint8Array } | { readonly file: s
 export const MAX_IN_MEMORY = 1 << 20;
 
 /** A range of bytes in a letter; `end` is exclusive. */
-export interface Stretch {
+export interface SourceRange {
   readonly source: LetterSource;
   readonly start: number;
   readonly end: number;
 }
 
-export const wholeOf = async (source: LetterSource): Promise<Stretch> => ({
+export const wholeOf = async (source: LetterSource): Promise<SourceRange> => ({
   source,
   start: 0,
   end: 'file' in source ? (await stat(source.file)).size : source.content.length,
 });
 
-export async function* piecesOf({ source, start, end }: Stretch): AsyncGenerator<Uint8Array> {
+export async function* piecesOf({ source, start, end }: SourceRange): AsyncGenerator<Uint8Array> {
   if (start >= end) return;
   if ('file' in source)
     yield* createReadStream(source.file, { start, end: end - 1 }) as AsyncIterable<Buffer>;
@@ -31,14 +31,14 @@ export async function* piecesOf({ source, start, end }: Stretch): AsyncGenerator
 }
 
 /** Concatenates strings and streams. Each character of a string is one byte (latin1). */
-export async function* joined(...parts: readonly (string | AsyncIterable<Uint8Array>)[]) {
+export async function* concatStreams(...parts: readonly (string | AsyncIterable<Uint8Array>)[]) {
   for (const part of parts)
     if (typeof part === 'string') yield Buffer.from(part, 'latin1');
     else yield* part;
 }
 
 /** Returns the first `length` bytes, or fewer if the stretch is shorter. */
-export async function beginningOf({ source, start, end }: Stretch, length: number): Promise<Buffer> {
+export async function beginningOf({ source, start, end }: SourceRange, length: number): Promise<Buffer> {
   const size = Math.min(length, end - start);
   if ('content' in source) return Buffer.from(source.content.subarray(start, start + size));
   const file = await open(source.file);
@@ -51,7 +51,7 @@ export async function beginningOf({ source, start, end }: Stretch, length: numbe
 }
 
 /** Collects a stream in memory, or in a new file in `folder` if it has more than `room` bytes. */
-export async function gather(
+export async function toLetterSource(
   pieces: AsyncIterable<Uint8Array>,
   folder: string,
   room = MAX_IN_MEMORY,

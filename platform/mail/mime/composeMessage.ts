@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { MailComposerAttachment } from 'nodemailer/lib/mail-composer';
 import { parseAddress } from './addresses';
 import { crlfPieces } from './crlf';
-import { gather, piecesOf, wholeOf, type LetterSource } from './LetterSource';
+import { toLetterSource, piecesOf, wholeOf, type LetterSource } from './LetterSource';
 
 /** Addresses have the form "anna@office.ru" or "Анна <anna@office.ru>". */
 export interface NewHeader {
@@ -111,5 +111,5 @@ export async function composeMessage(message: NewMessage, folder: string): Promi
   });
   const letter = composer.compile();
   letter.keepBcc = true;
-  return gather(crlfPieces(letter.createReadStream() as AsyncIterable<Buffer>), folder);
+  return toLetterSource(crlfPieces(letter.createReadStream() as AsyncIterable<Buffer>), folder);
 }

@@ -1,5 +1,5 @@
 import { parseHeaderValue, type ParsedHeaderValue } from 'nodemailer/lib/mime-funcs';
-import { beginningOf, type Stretch } from './LetterSource';
+import { beginningOf, type SourceRange } from './LetterSource';
 
 /** A header field as written, with its folded lines, but without the final line end. */
 export interface Field {
@@ -10,7 +10,7 @@ export interface Field {
 /** A letter or a part of one, split into header and body. */
 export interface Entity {
   readonly fields: readonly Field[];
-  readonly body: Stretch;
+  readonly body: SourceRange;
 }
 
 /** In bytes. Enough for a letter to ten thousand recipients. */
@@ -20,7 +20,7 @@ const USUAL_HEADER = 1 << 14;
 
 const FIELD = /^([!-9;-~]+)[ \t]*:[^\r\n]*(?:\r?\n[ \t][^\r\n]*)*/gm;
 
-export async function splitEntity(entity: Stretch): Promise<Entity> {
+export async function splitEntity(entity: SourceRange): Promise<Entity> {
   let read = USUAL_HEADER;
   let text: string;
   let end: RegExpExecArray | null;

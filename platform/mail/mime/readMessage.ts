@@ -8,7 +8,7 @@ import {
   type MessageText,
 } from 'mailparser';
 import { detectExtension } from 'nodemailer/lib/mime-funcs';
-import { saysNothing } from '../../text/Charsets';
+import { isUnreliableCharset } from '../../text/Charsets';
 import { isOutOfResources } from '../isOutOfResources';
 import { addressTexts } from './addresses';
 import { dateOf } from './dateOf';
@@ -16,19 +16,19 @@ import { fieldValue, headerOf, MAX_HEADER, type Field } from './fields';
 import { isNestedTooDeep } from './isNestedTooDeep';
 import {
   beginningOf,
-  gather,
-  joined,
+  toLetterSource,
+  concatStreams,
   MAX_IN_MEMORY,
   piecesOf,
   wholeOf,
   type LetterSource,
-  type Stretch,
+  type SourceRange,
 } from './LetterSource';
 import { bareMessageId } from './messageId';
 import { readableFields, readableName } from './readableFields';
 import { readableText } from './textOfHtml';
 import { textToHtml } from './textToHtml';
-import { UnlabelledText } from './UnlabelledText';
+import { CharsetDetectingStream } from './CharsetDetectingStream';
 import { limitCombiningMarks } from '../../text/limitCombiningMarks';
 
 export interface MessageHeader {
@@ -83,7 +83,7 @@ const MAX_DEPTH = 200;
 /** Parses a letter with these header fields and this body. If that fails, returns the whole letter as its only attachment. */
 export async function readMessage(
   fields: readonly Field[],
-  body: Stretch,
+  body: SourceRange,
   folder: string,
 ): Promise<ReadMessage> {
   try {
@@ -92,7 +92,7 @@ export async function readMessage(
     if (isOutOfResources(error)) throw error;
     const sane = fields.filter(({ text }) => text.length < MAX_FIELD).slice(0, MAX_FIELDS);
     const empty = await parse(sane, { ...body, end: body.start }, folder);
-    const source = await gather(joined(headerOf(fields), '\r\n', piecesOf(body)), folder);
+    const source = await toLetterSource(concatStreams(headerOf(fields), '\r\n', piecesOf(body)), folder);
     const { end: size } = await wholeOf(source);
     return {
       ...empty,
@@ -160,7 +160,7 @@ class Parser extends MailParser {
     const isAmongFiles = part.parentNode && part.parentNode.multipart === 'mixed';
     // The first text is the letter itself, even if it has a file name.
     if (part.filename && isAmongFiles && (this.hasText || this.hasHtml)) part.disposition = 'attachment';
-    if (saysNothing(part.charset || ''))
+    if (isUnreliableCharset(part.charset || ''))
       part.charset = part.contentType === 'text/html' ? UNLABELLED.page : UNLABELLED.text;
     return inner.createNode.call(this, part);
   }
@@ -172,7 +172,7 @@ class Parser extends MailParser {
       decodeStream: (charset) => {
         const isPage = charset === UNLABELLED.page;
         if (!isPage && charset !== UNLABELLED.text) return decodeStream(charset);
-        return new UnlabelledText(
+        return new CharsetDetectingStream(
           isPage,
           this.fields.map(({ text }) => Buffer.from(text, 'latin1')),
         );
@@ -181,14 +181,14 @@ class Parser extends MailParser {
   }
 }
 
-async function parse(fields: readonly Field[], body: Stretch, folder: string): Promise<ReadMessage> {
+async function parse(fields: readonly Field[], body: SourceRange, folder: string): Promise<ReadMessage> {
   const parser = new Parser(fields);
   let headers: Headers = new Map();
   parser.once('headers', (all) => (headers = all));
   const attachments = new Attachments(folder);
   let text: MessageText = { type: 'text' };
   const header = withAllAuthors(await readableFields({ fields, body }));
-  const letter = joined(headerOf(header), '\r\n', piecesOf(body));
+  const letter = concatStreams(headerOf(header), '\r\n', piecesOf(body));
   const takeParts = async () => {
     for await (const part of parser as AsyncIterable<AttachmentStream | MessageText>)
       if (part.type === 'text') text = part;
@@ -233,7 +233,7 @@ function withAllAuthors(fields: readonly Field[]): readonly Field[] {
   return [...fields.filter(({ name }) => name !== 'from'), { name: 'from', text }];
 }
 
-const isBlank = async (body: Stretch): Promise<boolean> =>
+const isBlank = async (body: SourceRange): Promise<boolean> =>
   !/\S/.test((await beginningOf(body, MAX_FIELD)).toString('latin1'));
 
 /** The attachments of one letter. Small ones are kept in memory up to a common limit, all others in files. */
@@ -248,7 +248,7 @@ class Attachments {
   async take(part: AttachmentStream): Promise<void> {
     const before = this.size;
     const room = Math.min(MAX_IN_MEMORY, MAX_ATTACHED_IN_MEMORY - this.inMemory);
-    const source = await gather(this.count(part.content), this.folder, room);
+    const source = await toLetterSource(this.count(part.content), this.folder, room);
     const size = this.size - before;
     if ('content' in source) this.inMemory += size;
     this.list.push({ ...source, size, ...describe(part) });

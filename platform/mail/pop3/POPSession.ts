@@ -5,7 +5,7 @@ import {
   brokenConnection,
   isBusyText,
   MailError,
-  noTls,
+  noTlsError,
   refusedLogin,
   type MailFailure,
 } from '../connection/MailError';
@@ -13,7 +13,7 @@ import { DEFAULT_MAIL_TIMEOUTS, type MailTimeouts, type MailServer } from '../co
 import { openZodeStream, type MailStream } from '../connection/openZodeStream';
 import { writeNewFile } from '../connection/writeNewFile';
 import { MAX_IN_MEMORY, type LetterSource } from '../mime/LetterSource';
-import { openSocket, protect } from './openSocket';
+import { openSocket, openTlsSocket } from './openSocket';
 import { PopReader } from './PopReader';
 
 export interface PopMessage {
@@ -70,10 +70,10 @@ export class POPSession {
 
   private async startTls(): Promise<void> {
     await this.command('STLS').catch((error: unknown) => {
-      throw error instanceof MailError ? noTls(this.server.hostname, error) : error;
+      throw error instanceof MailError ? noTlsError(this.server.hostname, error) : error;
     });
     await this.reader!.release();
-    this.listenTo(await protect(this.server, this.patience, this.stream as Socket));
+    this.listenTo(await openTlsSocket(this.server, this.patience, this.stream as Socket));
   }
 
   login(): Promise<void> {

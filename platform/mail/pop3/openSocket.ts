@@ -17,7 +17,7 @@ function ready(
 }
 
 /** Opens a TLS connection, or switches an open `socket` to TLS. */
-export function protect(server: MailServer, patience: MailTimeouts, socket?: Socket): Promise<Socket> {
+export function openTlsSocket(server: MailServer, patience: MailTimeouts, socket?: Socket): Promise<Socket> {
   const { hostname: host, port } = server;
   const servername = isIP(host) ? undefined : host;
   return ready(
@@ -29,5 +29,5 @@ export function protect(server: MailServer, patience: MailTimeouts, socket?: Soc
 
 export const openSocket = (server: MailServer, patience: MailTimeouts): Promise<Socket> =>
   server.connectionType === 'ConnectionTypeTLS'
-    ? protect(server, patience)
+    ? openTlsSocket(server, patience)
     : ready(connectSocket(server.port, server.hostname), 'connect', patience);

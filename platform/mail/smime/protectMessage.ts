@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { cms, DataFormat, EncryptAlg, pki } from '../../crypto';
 import { headerOf, isContentField, splitEntity } from '../mime/fields';
-import { gather, joined, piecesOf, wholeOf, type LetterSource } from '../mime/LetterSource';
+import { toLetterSource, concatStreams, piecesOf, wholeOf, type LetterSource } from '../mime/LetterSource';
 import { promisifyCallback, signedContent } from './promisifyCallback';
 
 /** Names of hash algorithms in the `micalg` parameter (RFC 9215, RFC 5751), by OID. */
@@ -45,7 +45,7 @@ async function splitContent(letter: LetterSource, folder: string) {
   const contentFields = headerOf(fields.filter(isContentField));
   return {
     header: headerOf(fields.filter((field) => !isContentField(field))),
-    content: await gather(joined(contentFields, '\r\n', piecesOf(body)), folder),
+    content: await toLetterSource(concatStreams(contentFields, '\r\n', piecesOf(body)), folder),
   };
 }
 
@@ -66,7 +66,7 @@ export async function signMessage(
   const boundary = `signed-${randomUUID()}`;
   const type = `Content-Type: multipart/signed; protocol="application/pkcs7-signature";\r\n micalg="${hash}"; boundary="${boundary}"`;
   const signature = await wholeOf({ content: signedData.export() });
-  const parts = joined(
+  const parts = concatStreams(
     header,
     `${type}\r\n\r\n--${boundary}\r\n`,
     piecesOf(await wholeOf(content)),
@@ -75,7 +75,7 @@ export async function signMessage(
     base64Lines(piecesOf(signature)),
     `\r\n--${boundary}--\r\n`,
   );
-  return gather(parts, folder);
+  return toLetterSource(parts, folder);
 }
 
 /**
@@ -98,8 +98,12 @@ export async function encryptMessage(
   const algorithm = hasNoZodeKey ? EncryptAlg.AES_256 : EncryptAlg.ZODE_28147;
   const envelope = await encrypt(cipher, content, algorithm, folder);
   const type = 'application/pkcs7-mime; smime-type=enveloped-data';
-  const parts = joined(header, attached(type, 'smime.p7m'), base64Lines(piecesOf(await wholeOf(envelope))));
-  return gather(parts, folder);
+  const parts = concatStreams(
+    header,
+    attached(type, 'smime.p7m'),
+    base64Lines(piecesOf(await wholeOf(envelope))),
+  );
+  return toLetterSource(parts, folder);
 }
 
 const isZode = ({ publicKeyAlgorithm }: pki.Certificate): boolean =>

@@ -1,5 +1,5 @@
 import { structuredField, type Entity } from '../mime/fields';
-import { beginningOf, type Stretch } from '../mime/LetterSource';
+import { beginningOf, type SourceRange } from '../mime/LetterSource';
 
 /** The file name as written, possibly still encoded; empty if there is none. */
 export const fileNameOf = (entity: Entity): string =>
@@ -30,7 +30,7 @@ const KINDS = [
   ['060b2a864886f70d0109100117', 'enveloped'],
 ] as const;
 
-async function kindOf(body: Stretch): Promise<'signed' | 'enveloped' | undefined> {
+async function kindOf(body: SourceRange): Promise<'signed' | 'enveloped' | undefined> {
   const raw = await beginningOf(body, 200);
   const der = raw[0] === 0x30 ? raw : Buffer.from(raw.toString('latin1'), 'base64');
   const beginning = der.toString('hex', 0, 30);

@@ -1,4 +1,4 @@
-import { piecesOf, type Stretch } from '../mime/LetterSource';
+import { piecesOf, type SourceRange } from '../mime/LetterSource';
 
 /** A boundary line, including the line end before it. */
 interface Delimiter {
@@ -11,7 +11,7 @@ interface Delimiter {
 /** Enough for a boundary (RFC 2046: 70 characters at most) and trailing blanks. */
 const MAX_LINE = 200;
 
-export async function* delimitersIn(body: Stretch, boundary: string): AsyncGenerator<Delimiter> {
+export async function* delimitersIn(body: SourceRange, boundary: string): AsyncGenerator<Delimiter> {
   const mark = Buffer.from(`\n--${boundary}`, 'latin1');
   // The first boundary may be the first line of the body, but `mark` begins with a line end.
   let data = Buffer.from('\n');
@@ -44,9 +44,9 @@ export async function* delimitersIn(body: Stretch, boundary: string): AsyncGener
 
 /** Returns the two parts of a `multipart/signed` byte for byte: the signed content and the signature. */
 export async function signedParts(
-  body: Stretch,
+  body: SourceRange,
   boundary: string,
-): Promise<{ readonly signed: Stretch; readonly signature: Stretch } | undefined> {
+): Promise<{ readonly signed: SourceRange; readonly signature: SourceRange } | undefined> {
   const found: Delimiter[] = [];
   for await (const delimiter of delimitersIn(body, boundary)) if (found.push(delimiter) === 3) break;
   const [first, second, last] = found;

@@ -4,7 +4,7 @@ import { cms, DataFormat, membersOf, pki } from '../../crypto';
 import { isOutOfResources } from '../isOutOfResources';
 import { crlfPieces } from '../mime/crlf';
 import { isContentField, splitEntity, structuredField, type Entity } from '../mime/fields';
-import { gather, piecesOf, wholeOf, type LetterSource, type Stretch } from '../mime/LetterSource';
+import { toLetterSource, piecesOf, wholeOf, type LetterSource, type SourceRange } from '../mime/LetterSource';
 import { unwrapGatewayNotice } from './unwrapGatewayNotice';
 import { isNamedAsFile, protectionOf } from './protectionOf';
 import { promisifyCallback, signedContent } from './promisifyCallback';
@@ -29,7 +29,7 @@ export interface Protection {
 /** The result of opening one signature or envelope, and its content unless that failed. */
 interface Layer {
   readonly found: Partial<Protection>;
-  readonly inside?: Stretch;
+  readonly inside?: SourceRange;
 }
 
 /** Programs sign, encrypt and sign again at most. More layers would only cost time. */
@@ -43,7 +43,7 @@ interface OpenedLetter {
 }
 
 /** Removes signatures and encryption layer by layer, until a layer cannot be opened. */
-export async function unwrapSmime(letter: Stretch, folder: string): Promise<OpenedLetter> {
+export async function unwrapSmime(letter: SourceRange, folder: string): Promise<OpenedLetter> {
   let inside = await splitEntity(letter);
   let lines: readonly Entity[] = [];
   let protection: Protection = {
@@ -73,7 +73,7 @@ export async function unwrapSmime(letter: Stretch, folder: string): Promise<Open
  * Any signed file can be sent as a letter. Without Content-* fields, the whole file is plain text: if its first paragraph were
  * read as a header, it would be hidden although the signature is valid.
  */
-async function contentOf(content: Stretch): Promise<Entity> {
+async function contentOf(content: SourceRange): Promise<Entity> {
   const entity = await splitEntity(content);
   return entity.fields.some(isContentField) ? entity : { fields: [], body: content };
 }
@@ -84,13 +84,13 @@ async function openLayer(entity: Entity, folder: string): Promise<Layer | undefi
   if (kind === 'signed beside') {
     return openSigned(entity, structuredField(entity, 'content-type').params.boundary ?? '', folder);
   }
-  const data = await gather(piecesOf(entity.body), folder);
+  const data = await toLetterSource(piecesOf(entity.body), folder);
   const layer = await (kind === 'signed' ? openEnclosed(data, folder) : openEnvelope(data, folder));
   return layer?.inside && isNamedAsFile(entity) && !(await isLetter(layer.inside)) ? undefined : layer;
 }
 
 /** Whether a named file contains a letter: it has Content-* fields, but no From field, which only the outer header has. */
-async function isLetter(content: Stretch): Promise<boolean> {
+async function isLetter(content: SourceRange): Promise<boolean> {
   const { fields } = await splitEntity(content);
   return fields.some(isContentField) && !fields.some(({ name }) => name === 'from');
 }
@@ -100,10 +100,12 @@ async function openSigned({ body }: Entity, boundary: string, folder: string): P
   if (!parts) return { found: { isSigned: true, verifyResult: false } };
   const { signed: inside, signature } = parts;
   const found = await tryTwice(folder, async () => {
-    const signedData = await load(await gather(piecesOf((await splitEntity(signature)).body), folder));
+    const signedData = await load(
+      await toLetterSource(piecesOf((await splitEntity(signature)).body), folder),
+    );
     // Content inside the signature would be verified instead of the text that the letter shows.
     if (signedData.isContentAvailable) throw new Error('The signature brings a content of its own');
-    signedData.content = signedContent(await gather(crlfPieces(piecesOf(inside)), folder));
+    signedData.content = signedContent(await toLetterSource(crlfPieces(piecesOf(inside)), folder));
     return check(signedData, folder);
   });
   return { found: found ?? { isSigned: true, verifyResult: false }, inside };

@@ -1,4 +1,4 @@
-import { brokenConnection, MailError, noTls, type MailFailure } from '../connection/MailError';
+import { brokenConnection, MailError, noTlsError, type MailFailure } from '../connection/MailError';
 
 /** Properties of the library's errors. */
 export interface SmtpFailure extends Partial<NodeJS.ErrnoException> {
@@ -59,7 +59,7 @@ export function smtpFailure(error: unknown, host: string): MailError {
     const reasons = rejectedErrors.map((one) => `${one.recipient}: ${one.response}`);
     return new MailError(kind, `${host}: ${reasons.join('; ')}`, { cause: error });
   }
-  if (code === 'ETLS' && responseCode) return noTls(host, error);
+  if (code === 'ETLS' && responseCode) return noTlsError(host, error);
   if (code === 'ESTREAM' && !responseCode)
     return new MailError('unreadable', (error as Error).message, { cause: error });
   const isRefusal = responseCode || code === 'EENVELOPE' || code === 'EMESSAGE' || code === 'EAUTH';

@@ -6,7 +6,7 @@ import type { Readable, Writable } from 'node:stream';
 import { deferred } from '../deferred';
 import { forbiddenBy, ShellError } from '../ShellError';
 import { programEnv } from '../system/programEnv';
-import { endLeftBrowser } from './endLeftBrowser';
+import { killLeftoverBrowser } from './killLeftoverBrowser';
 import { passCommandLine } from './passCommandLine';
 import { CRASHES, prepareProfile } from './prepareProfile';
 import { ProtocolPipe } from './ProtocolPipe';
@@ -184,7 +184,7 @@ export class BrowserProcess {
         if (tries === START_TRIES) {
           throw new ShellError('failing', `${reason}\n${browser.#output}`.trim());
         }
-        if (tries >= PATIENT_TRIES) endLeftBrowser(settings.profileFolder);
+        if (tries >= PATIENT_TRIES) killLeftoverBrowser(settings.profileFolder);
       }
     }
   }

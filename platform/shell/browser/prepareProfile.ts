@@ -9,7 +9,7 @@ import {
 } from 'node:fs';
 import { hostname } from 'node:os';
 import { basename, dirname, join } from 'node:path';
-import { isBrowserOf } from './endLeftBrowser';
+import { isBrowserOf } from './killLeftoverBrowser';
 
 const DENIED = 2;
 

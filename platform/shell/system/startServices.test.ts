@@ -7,7 +7,7 @@ import { createInterface } from 'node:readline';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startFakeDesktop } from '../testing/fakeDesktop';
-import { hands } from '../testing/hands';
+import { runXdotool } from '../testing/runXdotool';
 import { PNG } from '../testing/openTestShell';
 import { soon } from '../testing/soon';
 import { startDisplay, type TestDisplay } from '../testing/startDisplay';
@@ -38,7 +38,7 @@ afterAll(async () => {
 
 const focusedTitle = (): string => {
   try {
-    return hands('getwindowfocus', 'getwindowname');
+    return runXdotool('getwindowfocus', 'getwindowname');
   } catch {
     return '';
   }
@@ -50,7 +50,7 @@ test('file dialogs begin where they are told, give the paths, and nothing when c
   const answerDialog = async (title: string, ...keys: string[]): Promise<void> => {
     await soon(() => expect(focusedTitle()).toBe(title));
     await wait(300);
-    for (const key of keys) hands('key', key);
+    for (const key of keys) runXdotool('key', key);
   };
 
   const filters = [{ name: 'PDF', extensions: ['pdf'] }];
@@ -104,14 +104,15 @@ test('the tray icon brings clicks and menu entries', async () => {
   );
   await soon(async () => expect(await services.isTrayShown()).toBe(true));
   await wait(300);
-  const [panel = ''] = hands('search', '--onlyvisible', '--class', 'trayer').split('\n');
-  const [width, height] = /\d+x\d+/.exec(hands('getwindowgeometry', panel))?.[0].split('x').map(Number) ?? [];
-  hands('mousemove', '--window', panel, (width ?? 0) >> 1, (height ?? 0) >> 1, 'click', 1);
+  const [panel = ''] = runXdotool('search', '--onlyvisible', '--class', 'trayer').split('\n');
+  const [width, height] =
+    /\d+x\d+/.exec(runXdotool('getwindowgeometry', panel))?.[0].split('x').map(Number) ?? [];
+  runXdotool('mousemove', '--window', panel, (width ?? 0) >> 1, (height ?? 0) >> 1, 'click', 1);
   await soon(() => expect(chosen).toEqual(['click']));
-  hands('click', 3);
+  runXdotool('click', 3);
   // The title of the menu's window is the name of the helper program.
-  await soon(() => hands('search', '--onlyvisible', '--name', '^gjs$'));
-  hands('key', 'Down', 'key', 'Down', 'key', 'Return');
+  await soon(() => runXdotool('search', '--onlyvisible', '--name', '^gjs$'));
+  runXdotool('key', 'Down', 'key', 'Down', 'key', 'Return');
   await soon(() => expect(chosen).toEqual(['click', 'quit']));
 });
 

@@ -7,7 +7,7 @@ import type { PageScreen } from '../pages/pageProtocol';
 import { isNameAllowed } from '../pages/inPage/isNameAllowed';
 import { forbiddenBy, ShellError } from '../ShellError';
 import type { MenuEntry, NameRule, ShellWindow, WindowEvents, WindowOptions, WindowState } from '../types';
-import type { BrowserWindowOf, NativeWindow, WindowSystem } from './nativeWindow';
+import type { BrowserWindowControl, NativeWindow, WindowSystem } from './nativeWindow';
 
 const NOTHING: NameRule = { names: [] };
 /** Events that are kept until the owner of the window adds a listener. */
@@ -356,7 +356,7 @@ export class BrowserWindow implements ShellWindow {
     this.#emit('closed');
   }
 
-  #ownerFor(browser: BrowserProcess): BrowserWindowOf {
+  #ownerFor(browser: BrowserProcess): BrowserWindowControl {
     const windowId = async (): Promise<number> => {
       const targetId = this.#target ?? '';
       return (await browser.pipe.send('Browser.getWindowForTarget', { targetId })).windowId;

@@ -1,7 +1,7 @@
 import type { BrowserSettings } from '../browser/BrowserProcess';
 import { framedWindows } from './framedWindows';
 import type { WindowSystem } from './nativeWindow';
-import { unseenWindows } from './unseenWindows';
+import { headlessWindows } from './headlessWindows';
 import { connectX11 } from './x11/connectX11';
 
 /** Chooses the display for the browser's windows, and the code that controls them there. */
@@ -18,7 +18,7 @@ export async function findDisplay(): Promise<{ display: BrowserSettings['display
     }
   }
   if (WAYLAND_DISPLAY) return { display: 'wayland', windows: framedWindows };
-  return { display: 'headless', windows: unseenWindows };
+  return { display: 'headless', windows: headlessWindows };
 }
 
 /** Whether this process can show windows. */

@@ -32,12 +32,12 @@ export interface WindowSystem {
   /** Whether windows can be shown without the system's title bar. */
   readonly canDropFrames: boolean;
   /** Called before the browser opens a window. The next call must wait until that window is `found`. */
-  expect(shape: WindowShape, owner: BrowserWindowOf): ExpectedWindow;
+  expect(shape: WindowShape, owner: BrowserWindowControl): ExpectedWindow;
   close(): void;
 }
 
 /** Functions of the browser that a `WindowSystem` needs to control a window. */
-export interface BrowserWindowOf {
+export interface BrowserWindowControl {
   readonly pid: number;
   setState(state: 'normal' | 'minimized' | 'maximized'): Promise<void>;
   setSize(width: number, height: number): Promise<void>;

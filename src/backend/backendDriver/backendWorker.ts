@@ -3,7 +3,7 @@ import { SECTION } from '../../constants/sections';
 import { failure } from '../failure';
 import { logger } from '../journal';
 import { scheduleSignerVerification } from '../mail/letters/reverifySigners';
-import { sentCopies } from '../mail/sending/saveSentCopy';
+import { waitForCopyUploads } from '../mail/sending/saveSentCopy';
 import { openStores } from '../openStores';
 import { dataBase } from '../singletons';
 import { logUnhandledErrors } from '../unhandledErrors';
@@ -31,6 +31,6 @@ endWithMainProcess(async () => {
   // Commands are still running here only if the main process has crashed.
   await Promise.all([cancelServiceCommands(true), breakOffBatches(), ...jobs.map((job) => job.Shutdown())]);
   await lettersDone();
-  await sentCopies();
+  await waitForCopyUploads();
 });
 logger.info(failure({ title: 'Фоновый процесс запущен', service: SECTION.program, operation: 'Запуск' }));

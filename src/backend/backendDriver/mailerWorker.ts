@@ -3,7 +3,7 @@ import { SECTION } from '../../constants/sections';
 import { failure } from '../failure';
 import { logger } from '../journal';
 import { Mailer } from '../mail/mailings/Mailer';
-import { sentCopies } from '../mail/sending/saveSentCopy';
+import { waitForCopyUploads } from '../mail/sending/saveSentCopy';
 import { openStores } from '../openStores';
 import { logUnhandledErrors } from '../unhandledErrors';
 import { endWithMainProcess, setupApiProcessingForMailer } from '../channel/workerMessages';
@@ -14,7 +14,7 @@ const jobs = APP_WITH_MAIL ? [new Mailer(180_000, 20_000)] : [];
 for (const job of jobs) setupApiProcessingForMailer(job);
 endWithMainProcess(async () => {
   await Promise.all(jobs.map((job) => job.Shutdown()));
-  await sentCopies();
+  await waitForCopyUploads();
 });
 if (APP_WITH_MAIL)
   logger.info(failure({ title: 'Процесс рассылок запущен', service: SECTION.program, operation: 'Запуск' }));

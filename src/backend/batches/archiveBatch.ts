@@ -7,7 +7,7 @@ import { copyWithSignatures, getFileInfo } from '../files';
 import { report } from '../report';
 import type { Batch } from './Batch';
 import { archiveAsSigned } from './originals';
-import { journalStep, saving, stepOf } from './steps';
+import { journalStep, withResultFolderCheck, stepOf } from './steps';
 
 interface BatchArchive {
   /** The plain, the encrypted and the copied archive, as far as they are wanted. */
@@ -37,7 +37,7 @@ export async function archiveBatch(
   const errors: ErrorMsg[] = [];
   const attempt = async (operation: string, title: string, make: () => Promise<string>) => {
     try {
-      return await getFileInfo(await saving(batch, make));
+      return await getFileInfo(await withResultFolderCheck(batch, make));
     } catch (error) {
       // An error after the user has stopped the batch is not reported.
       if (!stop?.aborted) errors.push(report(error, stepOf(operation, title)));

@@ -4,7 +4,7 @@ import type { FileInfo } from '../../types/fileInfo';
 import { copyWithSignatures, removeQuietly, expectUnchanged, getFileInfo, documentNameFor } from '../files';
 import { reporting } from '../report';
 import type { Batch } from './Batch';
-import { besideSource, type Job, type Made, stepOf } from './steps';
+import { besideSource, type Job, type StepOutput, stepOf } from './steps';
 
 interface Copied {
   readonly files: readonly FileInfo[];
@@ -18,7 +18,7 @@ interface Copied {
 export async function copyResults(
   batch: Batch,
   { request: { filePath, confirmed } }: Pick<Job, 'request'>,
-  { main, files }: Made,
+  { main, files }: StepOutput,
   source: FileInfo | undefined,
 ): Promise<Copied> {
   // The results are already in that folder.

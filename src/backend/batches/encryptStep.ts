@@ -1,22 +1,30 @@
 import { basename, dirname, join } from 'node:path';
 import type { ErrorMsg } from '../../types/errors';
 import type { ResultFileInfo } from '../../types/processing';
-import { encryptFile, type EncryptOrder } from '../crypto/encryptFile';
+import { encryptFile, type EncryptFileOptions } from '../crypto/encryptFile';
 import {
   removeQuietly,
   getFileInfo,
-  giveNames,
-  giveUnsignedName,
+  renameAllNoReplace,
+  renameUnsignedNoReplace,
   isInTempFolder,
   partialPathFor,
 } from '../files';
 import { reporting } from '../report';
 import type { Batch } from './Batch';
 import { archiveAsSigned } from './originals';
-import { folderFor, type Job, journalStep, type Made, pathsOf, saving, stepOf } from './steps';
+import {
+  folderFor,
+  type Job,
+  journalStep,
+  type StepOutput,
+  pathsOf,
+  withResultFolderCheck,
+  stepOf,
+} from './steps';
 
 /** Encrypts the result of signing, or the file itself if it was not signed. */
-export async function encryptStep(batch: Batch, job: Job, signed: Made): Promise<Made> {
+export async function encryptStep(batch: Batch, job: Job, signed: StepOutput): Promise<StepOutput> {
   const { filePath } = job.request;
   // With `isDetachedSignAndEncrypt`, the power of attorney is only saved inside the archive. So an archive is needed for it even
   // if the signature contains its document.
@@ -53,7 +61,7 @@ export async function encryptStep(batch: Batch, job: Job, signed: Made): Promise
   return { files: [...others, ...readable, ...encrypted], main: path, remark };
 }
 
-interface Source extends Pick<EncryptOrder, 'name' | 'turn' | 'give'> {
+interface Source extends Pick<EncryptFileOptions, 'name' | 'turn' | 'give'> {
   readonly path: string;
 }
 
@@ -81,7 +89,7 @@ function encrypt(
     });
     return [...files];
   };
-  return reporting(stepOf('Шифрование', title), () => saving(batch, work));
+  return reporting(stepOf('Шифрование', title), () => withResultFolderCheck(batch, work));
 }
 
 const ARCHIVE = 'archived.zip';
@@ -100,12 +108,12 @@ async function encryptPair(
   const readableOf = (path: string): string => join(dirname(part), basename(path, '.enc'));
   /** Gives the plain and the encrypted archive the same number. */
   const give = (file: string, free: string): Promise<void> =>
-    giveNames(
+    renameAllNoReplace(
       [
         [part, readableOf(free)],
         [file, free],
       ],
-      giveUnsignedName,
+      renameUnsignedNoReplace,
     );
   try {
     const source = { path: part, name: ARCHIVE, turn: job.turn };

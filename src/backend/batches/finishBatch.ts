@@ -4,7 +4,7 @@ import type { ProcessFileResult, ResultStatus } from '../../types/batches';
 import type { ErrorMsg } from '../../types/errors';
 import type { FileInfo } from '../../types/fileInfo';
 import { failure } from '../failure';
-import { expectUnchanged, flushNames, isInTempFolder, removeFile } from '../files';
+import { expectUnchanged, flushFolder, isInTempFolder, removeFile } from '../files';
 import { report, reporting } from '../report';
 import { waitAtMost } from '../concurrency';
 import { archiveBatch, NO_ARCHIVE } from './archiveBatch';
@@ -63,7 +63,7 @@ export async function finishBatch(
 async function flushResults(batch: Batch, files: readonly FinishedFile[]): Promise<void> {
   const own = files.map(({ filePath }) => batch.selectedPath || dirname(filePath));
   for (const folder of new Set([...own, batch.folder, batch.pathCopy]))
-    if (folder !== '' && !isInTempFolder(folder)) await flushNames(folder);
+    if (folder !== '' && !isInTempFolder(folder)) await flushFolder(folder);
 }
 
 /**

@@ -4,12 +4,12 @@ import { SECTION } from '../../constants/sections';
 import type { ProcessFileRequest, ProcessFileResult } from '../../types/batches';
 import type { PageChannels } from '../../types/messages';
 import { report } from '../report';
-import { attorneyCarrier, attorneyLister } from './attorneyCarrier';
+import { attorneyCopier, attorneyLister } from './attorneyCopier';
 import { type Batch, openBatch } from './Batch';
 import { finishBatch, type FinishedFile } from './finishBatch';
-import { failed, type FileOutcome, processOneFile } from './processOneFile';
+import { failedOutcome, type FileOutcome, processOneFile } from './processOneFile';
 import { serializeByKey, forEachConcurrent } from '../concurrency';
-import { cancelled, type Job } from './steps';
+import { cancelledFileError, type Job } from './steps';
 
 /** Sends a message to the page. */
 export type Tell = <K extends keyof PageChannels>(channel: K, data: PageChannels[K]) => void;
@@ -47,7 +47,7 @@ async function runBatch(
   tellOutcome: TellOutcome,
   stop?: AbortSignal,
 ): Promise<ProcessFileResult> {
-  const carryAttorney = attorneyCarrier(batch);
+  const carryAttorney = attorneyCopier(batch);
   const listed = attorneyLister(batch);
   const finished: FinishedFile[] = [];
   // Results with the same name are numbered in the order of the requests.
@@ -56,7 +56,7 @@ async function runBatch(
     async (item) => {
       const outcome = stop?.aborted ? undefined : await processOneFile(batch, carryAttorney, item);
       const isGivenUp = !outcome || (stop?.aborted && outcome.error && !outcome.files);
-      return isGivenUp ? failed(cancelled(item.request.filePath)) : outcome;
+      return isGivenUp ? failedOutcome(cancelledFileError(item.request.filePath)) : outcome;
     },
   );
   const begin = (request: ProcessFileRequest, turn: Item['turn']) => work({ request, turn });
@@ -79,7 +79,7 @@ function refuseBatch(
 ): ProcessFileResult {
   const about = { service: SECTION.documents, title: 'Ошибка обработки файла' };
   const error = report(cause, { functionName: 'processFile error', ...about });
-  for (const request of requests) tellOutcome(failed(error), request);
+  for (const request of requests) tellOutcome(failedOutcome(error), request);
   return {
     resultStatus: 'Операция выполнена с ошибками',
     archive: { archives: [], errors: [error] },

@@ -7,12 +7,12 @@ import type { ResultFileInfo } from '../../types/processing';
 import { asErrorMsg, failure } from '../failure';
 import { expectConfirmed, isFileExistsAndReadable, statIfExists } from '../files';
 import { reporting } from '../report';
-import type { CarryAttorney } from './attorneyCarrier';
+import type { CopyAttorney } from './attorneyCopier';
 import type { Batch } from './Batch';
 import { copyResults } from './copyResults';
 import { encryptStep } from './encryptStep';
 import { signStep } from './signStep';
-import { type Job, type Made, pathsOf, stepOf } from './steps';
+import { type Job, type StepOutput, pathsOf, stepOf } from './steps';
 
 export interface FileOutcome {
   /** Files that the page lists. Undefined if the file has failed. */
@@ -29,7 +29,7 @@ export interface FileOutcome {
   readonly toDelete: readonly string[];
 }
 
-export const failed = (error: ErrorMsg): FileOutcome => ({
+export const failedOutcome = (error: ErrorMsg): FileOutcome => ({
   error,
   originals: [],
   toArchive: [],
@@ -39,7 +39,7 @@ export const failed = (error: ErrorMsg): FileOutcome => ({
 /** Signs, encrypts and copies one file, as its batch requires. Never rejects, and deletes only its own intermediate files. */
 export async function processOneFile(
   batch: Batch,
-  carryAttorney: CarryAttorney,
+  carryAttorney: CopyAttorney,
   { request, turn }: Pick<Job, 'request' | 'turn'>,
 ): Promise<FileOutcome> {
   if (batch.archiving && !batch.sign) return takeSource(batch, request);
@@ -51,13 +51,13 @@ export async function processOneFile(
     isWorkListed = batch.archiving || !batch.isDeleting;
     return outcome;
   } catch (error) {
-    return failed(error as ErrorMsg);
+    return failedOutcome(error as ErrorMsg);
   } finally {
     if (workDir && !isWorkListed) await rm(workDir, { recursive: true, force: true }).catch(console.error);
   }
 }
 
-async function makeAll(batch: Batch, carryAttorney: CarryAttorney, job: Job): Promise<FileOutcome> {
+async function makeAll(batch: Batch, carryAttorney: CopyAttorney, job: Job): Promise<FileOutcome> {
   const { filePath, confirmed } = job.request;
   const [operation, verb] = batch.sign ? ['Подпись', 'подписать'] : ['Шифрование', 'зашифровать'];
   await reporting(stepOf(operation, `Не удалось ${verb} файл ${basename(filePath)}`), () =>
@@ -66,7 +66,7 @@ async function makeAll(batch: Batch, carryAttorney: CarryAttorney, job: Job): Pr
   const source = await reporting(stepOf(operation, `Не удалось открыть файл ${filePath}`), () =>
     statIfExists(filePath),
   );
-  const signed: Made = batch.sign ? await signStep(batch, carryAttorney, job) : { files: [] };
+  const signed: StepOutput = batch.sign ? await signStep(batch, carryAttorney, job) : { files: [] };
   const made = batch.encrypt && !batch.archiving ? await encryptStep(batch, job, signed) : signed;
   const files = batch.isDeleting ? made.files.filter(({ isFinal, isMCHD }) => isFinal || isMCHD) : made.files;
   const documents = made.files.filter(({ isOriginalFile }) => isOriginalFile);
@@ -88,7 +88,7 @@ async function makeAll(batch: Batch, carryAttorney: CarryAttorney, job: Job): Pr
 
 /** For batches that archive files without signing them: the source file itself goes into the archive. */
 async function takeSource(batch: Batch, { filePath, confirmed }: Job['request']): Promise<FileOutcome> {
-  const without = (error: ErrorMsg): FileOutcome => ({ ...failed(error), files: [], isMinor: true });
+  const without = (error: ErrorMsg): FileOutcome => ({ ...failedOutcome(error), files: [], isMinor: true });
   const source = await statIfExists(filePath).catch(() => undefined);
   if (!source || !(await isFileExistsAndReadable(filePath))) {
     const about = { service: SECTION.documents, operation: 'Архивирование', text: 'processFile' };

@@ -6,7 +6,7 @@ import type { ReverseBatch } from '../../types/messages';
 import { reverseProcess } from '../crypto/reverseProcess';
 import { reportAll } from '../report';
 import { statusOf } from './finishBatch';
-import { cancelled, journalCancelled } from './steps';
+import { cancelledFileError, journalCancelled } from './steps';
 import type { Tell } from './processFile';
 import { serializeByKey, forEachConcurrent } from '../concurrency';
 
@@ -27,7 +27,7 @@ export async function reverseProcessFile(
     ({ filePath }: ReverseProcessRequest) => basename(filePath),
     async ({ filePath, tmpDirName, callbackChannel }) => {
       const result = stop?.aborted
-        ? { data: [], errorMsgs: [cancelled(filePath)] }
+        ? { data: [], errorMsgs: [cancelledFileError(filePath)] }
         : await withAbortSignal(stop, () => reverseProcess([filePath], tmpDirName, unzipNeeded, true));
       // Sent at once, not in the order of the files, so that a large archive does not delay the results of other files.
       tell(`reverseProcessFile::${callbackChannel}`, result);

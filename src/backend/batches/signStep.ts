@@ -3,19 +3,27 @@ import { isPdfExtension } from '../../shared/files/extensions';
 import { isPast } from '../../shared/text/isPast';
 import type { ErrorMsg } from '../../types/errors';
 import type { ResultFileInfo } from '../../types/processing';
-import { signFile, type SignOrder } from '../crypto/signFile';
+import { signFile, type SignFileOptions } from '../crypto/signFile';
 import { stampToFile } from '../crypto/stampToFile';
 import { removeQuietly, expectUnchanged, getFileInfo, isInTempFolder } from '../files';
 import { isErrorMsg } from '../failure';
 import { report, reporting } from '../report';
-import type { CarryAttorney } from './attorneyCarrier';
+import type { CopyAttorney } from './attorneyCopier';
 import { type Batch, isResultAnArchive } from './Batch';
 import { archiveAsSigned } from './originals';
 import { serializeByKey } from '../concurrency';
-import { folderFor, type Job, journalStep, type Made, pathsOf, saving, stepOf } from './steps';
+import {
+  folderFor,
+  type Job,
+  journalStep,
+  type StepOutput,
+  pathsOf,
+  withResultFolderCheck,
+  stepOf,
+} from './steps';
 
 /** If the file already is a signature, the new one is added to it. Two at the same time would overwrite each other. */
-const signInTurn = serializeByKey(({ filePath }: SignOrder) => resolve(filePath), signFile);
+const signInTurn = serializeByKey(({ filePath }: SignFileOptions) => resolve(filePath), signFile);
 
 const isRefused = (error: unknown): boolean =>
   ['EACCES', 'EPERM', 'EROFS'].includes((error as NodeJS.ErrnoException).code!);
@@ -23,9 +31,9 @@ const isRefused = (error: unknown): boolean =>
 /** Signs one file. The first of the returned files is the signature, or the archive that contains it. */
 export async function signStep(
   batch: Batch,
-  carryAttorney: CarryAttorney,
+  carryAttorney: CopyAttorney,
   { request, workDir }: Job,
-): Promise<Made> {
+): Promise<StepOutput> {
   const { filePath, signParams, confirmed, isAddStampToPdf, imageArea = batch.settings.imageArea } = request;
   let remark: ErrorMsg | undefined;
   const task = stepOf('Подпись', `Не удалось подписать файл ${basename(filePath)}`);
@@ -89,7 +97,7 @@ export async function signStep(
     const isOnTheWay = batch.archiving || batch.encrypt;
     return archiveSigned(batch, all, (isOnTheWay && workDir) || folderFor(batch, request));
   };
-  const files = await reporting(task, () => saving(batch, sign));
+  const files = await reporting(task, () => withResultFolderCheck(batch, sign));
   const main = files[0]!;
   journalStep({
     operation: 'Подпись',

@@ -5,7 +5,7 @@ import type { ProcessFileRequest } from '../../types/batches';
 import type { ErrorMsg } from '../../types/errors';
 import type { ResultFileInfo } from '../../types/processing';
 import { failure } from '../failure';
-import { isGone } from '../files';
+import { isNotFoundError } from '../files';
 import { logger } from '../journal';
 import type { Task } from '../report';
 import type { Batch } from './Batch';
@@ -23,7 +23,7 @@ export const stepOf = (operation: string, title: string): Task => ({
 const CANCELLED = { service: SERVICE, title: 'Операция отменена' };
 
 /** Returns the error record for a file that was not processed because the user has stopped the batch. */
-export const cancelled = (filePath: string): ErrorMsg => failure({ ...CANCELLED, text: filePath });
+export const cancelledFileError = (filePath: string): ErrorMsg => failure({ ...CANCELLED, text: filePath });
 
 /** Writes a single journal entry for a batch that the user has stopped. */
 export const journalCancelled = (done: number, all: number): void =>
@@ -36,11 +36,12 @@ export const journalStep = (record: ErrorMsg): void => logger.info(failure({ ...
  * Runs a step that saves results. If their folder was deleted during the batch, throws an error that says so. The original error
  * would seem to be about the source file.
  */
-export async function saving<T>({ selectedPath }: Batch, step: () => Promise<T>): Promise<T> {
+export async function withResultFolderCheck<T>({ selectedPath }: Batch, step: () => Promise<T>): Promise<T> {
   try {
     return await step();
   } catch (error) {
-    const isFolderMissing = selectedPath !== '' && (await stat(selectedPath).then(() => false, isGone));
+    const isFolderMissing =
+      selectedPath !== '' && (await stat(selectedPath).then(() => false, isNotFoundError));
     throw isFolderMissing ? new Error('Папка для сохранения результатов не найдена') : error;
   }
 }
@@ -54,7 +55,7 @@ export interface Job {
   readonly turn: () => Promise<void>;
 }
 
-export interface Made {
+export interface StepOutput {
   readonly files: readonly ResultFileInfo[];
   /** Path of the main result: the signature, its archive or the encrypted file. */
   readonly main?: string;

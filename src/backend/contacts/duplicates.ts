@@ -6,10 +6,10 @@ import type {
   DuplicateContactsGroup,
   LocalContact,
   MergedContacts,
-  MergeOrder,
+  MergeContactsRequest,
 } from '../../types/contacts';
 import { deleteLocalContactQuery, getEmailArrayInTableQuery } from '../database';
-import { LISTED } from '../database/statements';
+import { IN_JSON_LIST } from '../database/statements';
 import { trySavepoint } from '../database/trySavepoint';
 import { dataBase } from '../singletons';
 import { joinContacts } from './joinContacts';
@@ -37,7 +37,7 @@ export function getContactsGroupArr(): DuplicateContactsGroup[] {
     if (ids.length > 1) groups.push({ email, ids });
   }
   const names = dataBase.rows<Omit<DuplicateContact, 'email'>>(
-    `SELECT id, name, surname, middleName FROM local_contacts WHERE id ${LISTED}`,
+    `SELECT id, name, surname, middleName FROM local_contacts WHERE id ${IN_JSON_LIST}`,
     JSON.stringify([...grouped]),
   );
   const people = new Map(names.map((person) => [person.id, person]));
@@ -48,7 +48,7 @@ export function getContactsGroupArr(): DuplicateContactsGroup[] {
  * Merges each group into one contact and deletes the others. Skips contacts that were deleted or no longer have the address. If a
  * group fails, the others are still merged.
  */
-export function mergeContacts(orders: readonly MergeOrder[]): {
+export function mergeContacts(orders: readonly MergeContactsRequest[]): {
   readonly contacts: MergedContacts;
   readonly failures: readonly unknown[];
 } {
@@ -61,7 +61,7 @@ export function mergeContacts(orders: readonly MergeOrder[]): {
   });
 }
 
-function mergeGroup({ groupContacts, mainId }: MergeOrder): LocalContact | null {
+function mergeGroup({ groupContacts, mainId }: MergeContactsRequest): LocalContact | null {
   const address = new Map(groupContacts.map(({ id, email }) => [id, email]));
   const contacts = dataBase
     .getLocalContacts([...address.keys()])
@@ -75,7 +75,7 @@ function mergeGroup({ groupContacts, mainId }: MergeOrder): LocalContact | null 
   const merged = others.reduce(joinContacts, main);
   const gone = others.map(({ id }) => contactRowId(id!));
   dataBase.saveLocalContacts([merged]);
-  dataBase.joinGroupOf(contactRowId(main.id!), gone);
+  dataBase.moveToGroupOfDuplicates(contactRowId(main.id!), gone);
   dataBase.run(deleteLocalContactQuery(gone));
   return merged;
 }

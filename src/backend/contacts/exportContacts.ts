@@ -17,7 +17,7 @@ import { uuidv4 } from '../../shared/uuidv4';
 import type { LocalContact } from '../../types/contacts';
 import type { VCardExport } from '../../types/messages';
 import { certificatesIn } from '../crypto/convertCertificate';
-import { textOf as textOfCertificate } from '../crypto/pkiItems';
+import { base64Of as textOfCertificate } from '../crypto/pkiItems';
 import { replaceFile } from '../files';
 import { dataBase } from '../singletons';
 import { groupCard } from './cards/groupCards';

@@ -10,7 +10,7 @@ import { asErrorMsg, failure, messageOf } from '../failure';
 import { limitConcurrency } from '../concurrency';
 import { fillUnsignedFile, flushToDisk, isInTempFolder, resolveFileNames } from '../files';
 import { isSignatureOfOther } from './detachedContent';
-import { isSuspicious, MAX_FILES } from './unzip';
+import { isZipBomb, MAX_FILES } from './unzip';
 
 export interface ArchiveOptions {
   /** Names the archive after the first file, even if there are several. The default name for several files is "archived.zip". */
@@ -48,7 +48,7 @@ export async function archiveFiles(
     const write = async (path: string): Promise<void> => {
       await writeArchive(entries, path, stop);
       // `unzip` would reject such a strongly compressed archive as a ZIP bomb. So create it again without compression.
-      if (!isSuspicious((await stat(path)).size, unpacked)) return;
+      if (!isZipBomb((await stat(path)).size, unpacked)) return;
       await writeArchive(
         entries.map((entry) => ({ ...entry, compress: false })),
         path,

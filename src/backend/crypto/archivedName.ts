@@ -23,7 +23,7 @@ export function archivedPath(entry: NamedEntry): string {
 }
 
 /** Whether the file contains only metadata, which macOS adds to archives. */
-export const isNoteOfMac = (entry: NamedEntry): boolean =>
+export const isMacMetadata = (entry: NamedEntry): boolean =>
   /(^|\/)(__MACOSX\/|\._|\.DS_Store$)/.test(wholeName(entry));
 
 export const isFolder = ({ fileNameRaw }: NamedEntry): boolean =>

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { configureProvider, pki } from '../../../platform/crypto';
-import { homeMadeWorld, PERSON, TestAuthority, testWorld } from '../../../platform/crypto/test/openssl';
+import { forgedWorld, PERSON, TestAuthority, testWorld } from '../../../platform/crypto/test/openssl';
 import { aProviderFolder, trustWorld } from '../../../platform/crypto/test/providerFolder';
 import { parseCertificate } from '../../../platform/crypto/x509/certificate';
 import { shortDate } from '../../shared/text/dates';
@@ -51,7 +51,7 @@ it('says in one sentence why a member of a chain is not valid, and nothing about
   );
 
   configureProvider(aProviderFolder());
-  trustWorld(homeMadeWorld());
+  trustWorld(forgedWorld());
   expect(await reasons(people.ivan.certificate)).toEqual([
     'Нужен другой сертификат издателя «Выпускающий УЦ»: импортируйте его в раздел «Удостоверяющие центры»',
   ]);

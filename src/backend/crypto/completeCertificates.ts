@@ -1,7 +1,7 @@
 import { findCertificate } from '../../shared/certificates/certificateLists';
 import type { PkiItem } from '../../types/pkiItem';
 import { certStore, dataBase } from '../singletons';
-import { textOf } from './pkiItems';
+import { base64Of } from './pkiItems';
 
 /**
  * Returns a function that adds the missing `x509` text to a record. If the certificate is not in the store, the record stays as
@@ -11,7 +11,7 @@ export function certificateCompleter(): (item: PkiItem) => PkiItem {
   const stored = certStore.find({ type: ['CERTIFICATE'] });
   return (item) => {
     const found = item.x509 ? undefined : findCertificate(stored, item);
-    return found ? { ...found, ...item, x509: textOf(certStore.getCertificate(found)) } : item;
+    return found ? { ...found, ...item, x509: base64Of(certStore.getCertificate(found)) } : item;
   };
 }
 

@@ -2,7 +2,7 @@ import { basename, join } from 'node:path';
 import { pki } from '../../../platform/crypto';
 import { TEMP_DIR } from '../../constants/paths';
 import { asErrorMsg } from '../failure';
-import { createUnderFreeName, fillNewFile, giveName, isFileEncrypted } from '../files';
+import { createUnderFreeName, fillNewFile, renameNoReplace, isFileEncrypted } from '../files';
 import { decryptPromise } from './OstrelCryptoAPI';
 
 /**
@@ -16,7 +16,7 @@ export async function decryptFile(
   try {
     const path = await fillNewFile(savePath, (free) => decryptPromise(filePath, free));
     if (isFileEncrypted(path) || !(await new pki.Cipher().isEncrypted(path))) return path;
-    return await createUnderFreeName(`${path}.enc`, (free) => giveName(path, free));
+    return await createUnderFreeName(`${path}.enc`, (free) => renameNoReplace(path, free));
   } catch (error) {
     throw asErrorMsg(error, 'decryptFile', { title: `Не удалось расшифровать файл ${filePath}` });
   }

@@ -4,17 +4,17 @@ import type { EncryptParams, ResultFileInfo, StepResult } from '../../types/proc
 import { asErrorMsg } from '../failure';
 import {
   fillNewFile,
-  flushNames,
+  flushFolder,
   flushToDisk,
   getFileInfo,
-  giveUnsignedName,
+  renameUnsignedNoReplace,
   hasSignatureBeside,
   replaceUnchanged,
 } from '../files';
 import { encryptAsyncPromise, keyUsagePolicy } from './OstrelCryptoAPI';
 import { expectProvider } from './provider';
 
-export interface EncryptOrder {
+export interface EncryptFileOptions {
   /** Certificates of the recipients. */
   readonly certPkiObjects: readonly pki.Certificate[];
   readonly filePath: string;
@@ -29,7 +29,7 @@ export interface EncryptOrder {
   /** The result gets its final name when this has resolved. */
   readonly turn?: () => Promise<void>;
   /** Renames the complete result. Must throw EEXIST if the name is taken. */
-  readonly give?: typeof giveUnsignedName;
+  readonly give?: typeof renameUnsignedNoReplace;
 }
 
 const ALGORITHMS: Readonly<Record<string, EncryptAlg>> = {
@@ -38,7 +38,7 @@ const ALGORITHMS: Readonly<Record<string, EncryptAlg>> = {
 };
 
 /** Encrypts a file for all recipients. If anything fails, no result remains. */
-export async function encryptFile(order: EncryptOrder): Promise<StepResult> {
+export async function encryptFile(order: EncryptFileOptions): Promise<StepResult> {
   const { filePath, selectedPath, deleteSourceFiles, signOperation } = order;
   try {
     expectProvider();
@@ -62,12 +62,12 @@ export async function encryptFile(order: EncryptOrder): Promise<StepResult> {
     if (isReplaced) await replaceUnchanged(await getFileInfo(filePath), write);
     const output = isReplaced
       ? target
-      : await fillNewFile(target, write, undefined, order.give ?? giveUnsignedName);
+      : await fillNewFile(target, write, undefined, order.give ?? renameUnsignedNoReplace);
 
     const isDeleted = deleteSourceFiles && !isReplaced;
     if (isDeleted) {
       await flushToDisk(output);
-      await flushNames(dirname(output));
+      await flushFolder(dirname(output));
     }
     const files: ResultFileInfo[] = [{ ...(await getFileInfo(output)), isFinal: true }];
     if (!isEncrypted && !isDeleted && !signOperation) files.push(await getFileInfo(filePath));
@@ -86,7 +86,7 @@ async function makeCipher(certificates: readonly pki.Certificate[]): Promise<pki
   return cipher;
 }
 
-const encryptTo = (path: string, cipher: pki.Cipher, { filePath, encryptParams }: EncryptOrder) =>
+const encryptTo = (path: string, cipher: pki.Cipher, { filePath, encryptParams }: EncryptFileOptions) =>
   encryptAsyncPromise(
     cipher,
     filePath,

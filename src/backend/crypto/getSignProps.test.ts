@@ -17,13 +17,13 @@ import { setTimeout } from 'node:timers/promises';
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { encode } from 'iconv-lite';
 import { cms, type pki } from '../../../platform/crypto';
-import { contextSet } from '../../../platform/crypto/asn1/ber';
+import { constructedContextTag } from '../../../platform/crypto/asn1/ber';
 import { der, derOid, derSequence } from '../../../platform/crypto/asn1/der';
-import { attribute } from '../../../platform/crypto/cms/evidence';
+import { encodeAttribute } from '../../../platform/crypto/cms/evidence';
 import { encodeSignedData, readSignedData } from '../../../platform/crypto/cms/signedData';
 import { AttributeOid, withUnsigned } from '../../../platform/crypto/cms/signerInfo';
 import {
-  homeMadeWorld,
+  forgedWorld,
   openssl,
   PERSON,
   serveWorld,
@@ -136,7 +136,7 @@ it('lets nothing unreadable spoil a verdict that anybody can add to a signature'
   const read = readSignedData((await sign(world.ivan)).path);
   const { signatureTimeStamp, certificateValues, revocationValues } = AttributeOid;
   const added = [signatureTimeStamp, certificateValues, revocationValues].map((oid) =>
-    attribute(oid, Buffer.from('0400', 'hex')),
+    encodeAttribute(oid, Buffer.from('0400', 'hex')),
   );
   const signers = [withUnsigned(read.signers[0]!, ...added)];
   const path = aFile('added.sig', encodeSignedData({ ...read, signers }, 'DER'));
@@ -152,17 +152,17 @@ it('heeds an OCSP answer in a signature only when it is genuine and of its time'
     const [certificate, itsIssuer] = [holder, issuer].map((one) => parseCertificate(one.certificate));
     const request = buildOcspRequest({ certificate: certificate!, issuer: itsIssuer! });
     const { answer } = parseOcspResponse(issuer.answerOcsp(request, ocspResponder));
-    const values = derSequence(der(contextSet(1), derSequence(answer!.der)));
+    const values = derSequence(der(constructedContextTag(1), derSequence(answer!.der)));
     const isKept = ({ oid }: { readonly oid: string }) => oid !== AttributeOid.revocationValues;
     const unsignedAttributes = signer!.unsignedAttributes.filter(isKept);
     const changed = withUnsigned(
       { ...signer!, unsignedAttributes },
-      attribute(AttributeOid.revocationValues, values),
+      encodeAttribute(AttributeOid.revocationValues, values),
     );
     return check(aFile('answer.sig', encodeSignedData({ ...read, signers: [changed] }, 'DER')));
   };
   const isSpokenAgainst = { isValid: true, ocsp: { SRStatus: false } };
-  expect(await checkWith(homeMadeWorld())).toMatchObject([isSpokenAgainst]);
+  expect(await checkWith(forgedWorld())).toMatchObject([isSpokenAgainst]);
   await setTimeout(1100);
   world.issuer.revoke(holder, 'cessationOfOperation');
   expect(await checkWith(world)).toMatchObject([isSpokenAgainst]);
@@ -200,7 +200,7 @@ it('calls no signature broken whose algorithm is unknown', async () => {
 });
 
 it('gives each signer a verdict of his own, whoever of them is unknown', async () => {
-  const stranger = homeMadeWorld().ivan;
+  const stranger = forgedWorld().ivan;
   const { path } = await sign(world.ivan);
   await sign(stranger, {}, path);
   expect(await check(path)).toMatchObject([
@@ -479,7 +479,7 @@ describe('a signature is not shown as valid', () => {
   );
 
   it('when a home-made authority says that its home-made certificate is good', async () => {
-    const homeMade = homeMadeWorld();
+    const homeMade = forgedWorld();
     const own = await serveWorld(homeMade);
     trustOnly(homeMade);
     const settingsCAdES = { TSP: own.stampUrl, OCSP: own.ocspUrl };

@@ -3,7 +3,7 @@ import { SECTION } from '../../constants/sections';
 import type { KeyContainer } from '../../types/certificates';
 import type { PkiItem } from '../../types/pkiItem';
 import { asErrorMsg } from '../failure';
-import { reported } from './certStore/reported';
+import { withErrorRecord } from './certStore/withErrorRecord';
 import { convertCertificateToPkiItem, describeCertificate } from './pkiItems';
 import { expectProvider, isCspAvailable, PROVIDER_NAME, PROVIDER_TYPE } from './provider';
 
@@ -70,7 +70,7 @@ export function containerOfRemoved({ key, x509 }: PkiItem): string {
 /** Adds the certificate of a key container to the personal certificates, linked to its key. */
 export function installCertificateFromContainer(containerName: string): void {
   const title = `Не удалось установить сертификат из контейнера ${friendlyNameOf(containerName)}`;
-  reported('installCertificateFromContainer', { title, operation: 'Импорт сертификата' }, () => {
+  withErrorRecord('installCertificateFromContainer', { title, operation: 'Импорт сертификата' }, () => {
     expectProvider();
     Csp.installCertificateFromContainer(containerName, PROVIDER_TYPE, PROVIDER_NAME);
   });
@@ -79,7 +79,7 @@ export function installCertificateFromContainer(containerName: string): void {
 /** Deletes a key container. Throws if it no longer contains the certificate that the user has seen in the list. */
 export function removeContainer({ name, certificate }: Pick<KeyContainer, 'name' | 'certificate'>): void {
   const title = `Не удалось удалить контейнер ${friendlyNameOf(name)}`;
-  reported('deleteContainer', { title, operation: 'Удаление контейнера' }, () => {
+  withErrorRecord('deleteContainer', { title, operation: 'Удаление контейнера' }, () => {
     expectProvider();
     if (certificate && Csp.getCertificateFromContainer(name, PROVIDER_TYPE).thumbprint !== certificate.hash) {
       throw new Error('В контейнере теперь другой сертификат. Обновите список');

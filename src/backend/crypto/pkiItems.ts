@@ -36,13 +36,13 @@ export function describeCertificate(certificate: pki.Certificate, verdict?: Verd
     type: 'CERTIFICATE',
     isSelfSigned: certificate.isSelfSigned,
     eku: certificate.enhancedKeyUsage,
-    x509: textOf(certificate),
+    x509: base64Of(certificate),
     ...verdict,
   };
 }
 
 /** Returns Base64 without PEM header and footer lines. */
-export const textOf = (certificate: pki.Certificate): string => certificate.export().toString('base64');
+export const base64Of = (certificate: pki.Certificate): string => certificate.export().toString('base64');
 
 /** Returns records of all certificates in a checked chain, with their verdicts. */
 export function describeChain(chain: ChainResult): PkiItem[] {

@@ -22,7 +22,7 @@ import { archiveFiles } from './archiveFiles';
 import * as signProps from './getSignProps';
 import * as signatures from './isSignature';
 import * as cryptoAPI from './OstrelCryptoAPI';
-import type { SignOrder } from './signFile';
+import type { SignFileOptions } from './signFile';
 import { aSignOrder, openOperations } from './signing.fixture';
 
 vi.mock('./getSignProps', { spy: true });
@@ -50,7 +50,7 @@ const aFile = (name: string, content: string | Uint8Array = `Текст файл
   return join(folder, name);
 };
 
-const sign = (filePath: string, params: Partial<SignParams> = {}, order: Partial<SignOrder> = {}) =>
+const sign = (filePath: string, params: Partial<SignParams> = {}, order: Partial<SignFileOptions> = {}) =>
   operations.signFile(
     aSignOrder({
       certPkiObject: ivan,

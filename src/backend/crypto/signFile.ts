@@ -13,12 +13,12 @@ import {
   expectUnchanged,
   flushToDisk,
   getFileInfo,
-  giveNames,
+  renameAllNoReplace,
   hasSignatureBeside,
   isTaken,
   statIfExists,
   documentNameFor,
-  notAsConfirmed,
+  changedSinceConfirmedError,
   replaceUnchanged,
   partialPathFor,
   whileLocked,
@@ -32,7 +32,7 @@ import { cadesEnabled, expectProvider } from './provider';
 import { setCadesOrTSPParams } from './setCadesOrTSPParams';
 import { whyBroken } from './signProps/whyBroken';
 
-export interface SignOrder {
+export interface SignFileOptions {
   /** The signer's certificate. */
   readonly certPkiObject: pki.Certificate;
   readonly filePath: string;
@@ -65,7 +65,7 @@ interface Prepared {
  * Signs a file, or adds a signer to a signature file, and checks the result. The first returned file is the signature, followed
  * by its document.
  */
-export async function signFile(order: SignOrder): Promise<StepResult> {
+export async function signFile(order: SignFileOptions): Promise<StepResult> {
   const { filePath, signParams } = order;
   try {
     expectProvider();
@@ -110,7 +110,7 @@ interface Replaced {
   readonly expectLocked: () => Promise<void>;
 }
 
-async function signAndSave(order: SignOrder, old?: Replaced) {
+async function signAndSave(order: SignFileOptions, old?: Replaced) {
   const { certPkiObject, filePath, signParams } = order;
   const prepared = await prepare(filePath, signParams);
   await signAsyncPromise(prepared.signedData, certPkiObject, filePath, order.services);
@@ -129,7 +129,7 @@ async function signAndSave(order: SignOrder, old?: Replaced) {
 }
 
 /** Returns the path for a signature file that gets another signer. */
-const targetOf = ({ tmpDirPath, selectedPath, filePath }: SignOrder): string =>
+const targetOf = ({ tmpDirPath, selectedPath, filePath }: SignFileOptions): string =>
   join(tmpDirPath || selectedPath || dirname(filePath), basename(filePath));
 
 /**
@@ -139,7 +139,7 @@ const targetOf = ({ tmpDirPath, selectedPath, filePath }: SignOrder): string =>
 async function checkSaved(
   signature: string,
   document: string | undefined,
-  { filePath, tmpDirPath }: SignOrder,
+  { filePath, tmpDirPath }: SignFileOptions,
 ): Promise<Pick<ResultFileInfo, 'signProps'> & Pick<StepResult, 'remark'>> {
   try {
     const signProps = await getSignProps(signature, filePath, document ?? filePath);
@@ -212,7 +212,7 @@ async function expectContent(signedData: cms.SignedData, filePath: string, diges
   const { isValid } = signer
     ? await verifyAsyncPromise(signedData, filePath, undefined, signer)
     : { isValid: false };
-  if (!isValid) throw notAsConfirmed();
+  if (!isValid) throw changedSinceConfirmedError();
 }
 
 /**
@@ -230,7 +230,7 @@ async function expectOneText({ signedData, document }: Prepared): Promise<FileFa
 /** Saves the signature, and a copy of the document beside it if the folder is another one. If anything fails, neither remains. */
 async function save(
   { signedData, encoding, isCosigned, document }: Prepared,
-  order: SignOrder,
+  order: SignFileOptions,
   compared: FileFacts | undefined,
 ): Promise<{ signature: string; copy?: string }> {
   const { filePath, selectedPath, isResultAnArchive, willBeEncryptAfterSign, signParams } = order;
@@ -298,5 +298,5 @@ async function nameSignature({ part, pair, document }: Complete, free: string): 
     : document && namesake !== document && (await isTaken(namesake));
   if (isOthers) throw Object.assign(new Error('The name belongs to another document'), { code: 'EEXIST' });
   const signature = [part, free] as const;
-  await giveNames(pair ? [[pair, namesake], signature] : [signature]);
+  await renameAllNoReplace(pair ? [[pair, namesake], signature] : [signature]);
 }

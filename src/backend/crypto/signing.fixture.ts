@@ -5,7 +5,7 @@ import { openDataFolder } from '../dataFolder';
 import { decryptFile } from './decryptFile';
 import { encryptFile } from './encryptFile';
 import { getSignProps } from './getSignProps';
-import { signFile, type SignOrder } from './signFile';
+import { signFile, type SignFileOptions } from './signFile';
 import { unsignFile } from './unsignFile';
 
 /** Prepares the data folder for a test, and returns the operations on files. */
@@ -23,8 +23,8 @@ export function trustOnly(world: TestWorld): void {
 
 /** Returns an order for an attached signature beside the source file. `order` may override any property. */
 export const aSignOrder = (
-  order: Pick<SignOrder, 'certPkiObject' | 'filePath'> & Partial<SignOrder>,
-): SignOrder => ({
+  order: Pick<SignFileOptions, 'certPkiObject' | 'filePath'> & Partial<SignFileOptions>,
+): SignFileOptions => ({
   selectedPath: '',
   signParams: { signType: 'attached', settingsCMS: {} },
   deleteSourceFiles: false,

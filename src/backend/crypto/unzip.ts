@@ -14,7 +14,7 @@ import {
   resolveFileNames,
 } from '../files';
 import { forEachConcurrent } from '../concurrency';
-import { archivedPath, isFolder, isNoteOfMac } from './archivedName';
+import { archivedPath, isFolder, isMacMetadata } from './archivedName';
 import { isSignatureOfOther } from './detachedContent';
 import { hasMoreEntries, openArchive } from './openArchive';
 
@@ -29,7 +29,7 @@ const SUSPICIOUS_BYTES = 2 ** 30;
 const SUSPICIOUS_RATIO = 200;
 
 /** Whether the archive is a ZIP bomb, made to fill the disk. */
-export const isSuspicious = (bytes: number, unpacked: number): boolean =>
+export const isZipBomb = (bytes: number, unpacked: number): boolean =>
   unpacked > SUSPICIOUS_BYTES && unpacked > bytes * SUSPICIOUS_RATIO;
 
 /** The text begins with ": ", because it is appended to the name of the function. */
@@ -185,7 +185,7 @@ async function listFiles(
   archive.validateEntrySizes = false;
   try {
     for await (const entry of archive.eachEntry()) {
-      if (!isFolder(entry) && !isNoteOfMac(entry)) entries.push(entry);
+      if (!isFolder(entry) && !isMacMetadata(entry)) entries.push(entry);
     }
     if (await hasMoreEntries(archive)) throw new Error('в нём больше файлов, чем указано');
   } catch (damage) {
@@ -200,7 +200,7 @@ async function listFiles(
 async function refuseBomb(entries: readonly Entry[], archive: string, folder: string): Promise<void> {
   const total = entries.reduce((sum, { uncompressedSize }) => sum + uncompressedSize, 0);
   const { size } = await stat(archive);
-  if (isSuspicious(size, total)) {
+  if (isZipBomb(size, total)) {
     refuse(`Архив подозрительно сжат: из ${size} байт получилось бы ${total}`);
   }
   const { bavail, bsize } = await statfs(folder);

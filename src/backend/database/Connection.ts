@@ -8,10 +8,10 @@ import { makeSecretKey, secretsIn, type Secrets } from '../secrets';
 import { isBusy } from './isBusy';
 import { isSealedSource } from './messageFiles/isSealedSource';
 import { OpenError } from './OpenError';
-import { expectOpened } from './openedFile';
+import { ensureNotReplaced } from './openedFile';
 import { prepareFile } from './prepareFile';
 import { TABLES, createTable } from './schema';
-import { openerOf, sealingFunctions } from './sealedColumns';
+import { createRowOpener, createSealFunctions } from './sealedColumns';
 import { sealWrites } from './sealWrites';
 import type { Command, RunResult, Store, Value, Values } from './Store';
 import { TABLE_VERSION_CURRENT, getTableVersion } from './versions';
@@ -28,7 +28,7 @@ export interface DataBaseOptions {
 
 interface Prepared {
   readonly statement: Sqlite.Statement;
-  readonly openRow: ReturnType<typeof openerOf>;
+  readonly openRow: ReturnType<typeof createRowOpener>;
 }
 
 /**
@@ -63,7 +63,7 @@ export class Connection implements Store {
     }
     try {
       if (role === 'main') makeWritable(file);
-      else expectOpened(file);
+      else ensureNotReplaced(file);
       this.connection = new Sqlite(file, { timeout: this.busyMs, fileMustExist: role === 'worker' });
       if (role === 'main') restrictToOwner(file);
       this.setUp(this.connection);
@@ -89,7 +89,7 @@ export class Connection implements Store {
     connection.pragma('temp_store = memory');
     // Deleted letters must not stay readable in the file.
     connection.pragma('secure_delete = on');
-    for (const [name, seal] of sealingFunctions(this.secrets)) connection.function(name, seal);
+    for (const [name, seal] of createSealFunctions(this.secrets)) connection.function(name, seal);
     connection.function('what_is_written', { deterministic: true }, letterFingerprint);
     connection.function('is_sealed_source', isSealedSource);
   }
@@ -241,7 +241,7 @@ export class Connection implements Store {
     const statement = this.open.prepare(sealWrites(text));
     const prepared = {
       statement,
-      openRow: statement.reader ? openerOf(statement.columns(), this.secrets) : undefined,
+      openRow: statement.reader ? createRowOpener(statement.columns(), this.secrets) : undefined,
     };
     const [oldest] = this.prepared.keys();
     if (this.prepared.size >= MAX_PREPARED && oldest !== undefined) this.prepared.delete(oldest);

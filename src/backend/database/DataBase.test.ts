@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
-import { bundled } from '../../../test/bundled';
+import { buildBundle } from '../../../test/buildBundle';
 import { makeSecretKey, secretsIn } from '../secrets';
 import { DataBase, OpenError, runDbQuery, TABLE_VERSION_CURRENT, type DataBaseOptions } from '.';
 
@@ -130,7 +130,7 @@ describe('statements', () => {
 describe('beside other processes', () => {
   let program: string;
   beforeAll(async () => {
-    program = await bundled(join(import.meta.dirname, 'countUp.fixture.ts'));
+    program = await buildBundle(join(import.meta.dirname, 'countUp.fixture.ts'));
   });
   afterAll(() => rmSync(dirname(program), { recursive: true }));
   const aCounter = (options?: DataBaseOptions) => {

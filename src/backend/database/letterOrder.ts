@@ -25,7 +25,7 @@ export function letterOrder(request: {
  * Returns the terms for ORDER BY. Letters with the same sender or subject are sorted by date, newest first. The id comes last, so
  * that pages neither repeat nor skip letters with the same date.
  */
-export const inOrder = ({ column, direction }: LetterSortOrder, letter = ''): string =>
+export const orderByTerms = ({ column, direction }: LetterSortOrder, letter = ''): string =>
   column === 'date'
     ? `${letter}date ${direction}, ${letter}id`
     : `${letter}"${column}" ${direction}, ${letter}date DESC, ${letter}id`;

@@ -15,7 +15,7 @@ export function forgetOpened(): void {
 }
 
 /** Whether the file was replaced since the main process opened it, for example by a backup. */
-export function isExchanged(file: string): boolean {
+export function isDatabaseFileReplaced(file: string): boolean {
   const opened = process.env[VARIABLE];
   return opened !== undefined && opened.endsWith(` ${file}`) && opened !== inodeAndPath(file);
 }
@@ -24,7 +24,7 @@ export function isExchanged(file: string): boolean {
  * Throws if the file was replaced. The `-wal` file still belongs to the old one, and SQLite would write it into the new one and
  * ruin it.
  */
-export function expectOpened(file: string): void {
-  if (isExchanged(file))
+export function ensureNotReplaced(file: string): void {
+  if (isDatabaseFileReplaced(file))
     throw new Error('Файл базы данных заменён, пока программа работала: закройте её и запустите снова');
 }

@@ -6,21 +6,21 @@ import { renameFileSync } from '../../../platform/files/renameFile';
 import { syncToDisk } from '../../../platform/files/syncToDisk';
 import { ONE_DAY } from '../../constants';
 import { messageOf } from '../failure';
-import { copiesOf, copyName } from './upgradeBackups';
-import { mendEarlierData } from './mendEarlierData';
+import { listUpgradeBackups, upgradeBackupPath } from './upgradeBackups';
+import { repairEarlierData } from './repairEarlierData';
 import { migrate, MIGRATIONS, versionByColumns, type Migration } from './migrations';
 import { createIndexes, createTable, JOURNAL_KEYS, quoted, TABLES, type Table } from './schema';
 import { dropRepeatedTriggers, isRepeatedPrepared, prepareRepeated } from './lists/repeated';
 import { isSearchPrepared, prepareSearch } from './search/searchTables';
 import { SEALED_COLUMNS } from './sealedColumns';
-import { plantSeeds } from './seeds';
+import { insertSeeds } from './seeds';
 import { readParam, writeParam } from './settings/userParams';
 import { hasRow } from './statements';
 import type { Store } from './Store';
 import { StoredStatements } from './triggers';
 import { getTableVersion, setTableVersion, TABLE_VERSION_CURRENT } from './versions';
 
-/** Set in `user_params` once `mendEarlierData` has run on the file. */
+/** Set in `user_params` once `repairEarlierData` has run on the file. */
 const MENDED = 'earlierDataMended';
 
 /** Creates the tables of a new database, or upgrades an older one. Only for the main process. */
@@ -72,14 +72,14 @@ function complete(store: Store): void {
   create(store, missing(store));
   if (!readParam(store, MENDED, true))
     store.transaction(() => {
-      mendEarlierData(store);
+      repairEarlierData(store);
       writeParam(store, MENDED, '1');
     });
-  // After `mendEarlierData`, or each letter that it changes or deletes would run these triggers.
+  // After `repairEarlierData`, or each letter that it changes or deletes would run these triggers.
   if (!isSearchPrepared(store)) prepareSearch(store);
   if (!isRepeatedPrepared(store)) prepareRepeated(store);
   if (getTableVersion(store, true) === 0) setTableVersion(store, TABLE_VERSION_CURRENT);
-  plantSeeds(store);
+  insertSeeds(store);
   create(store, findForeignSeparators(store));
   for (const command of JOURNAL_KEYS) store.executeCommand(command);
 }
@@ -280,7 +280,7 @@ function shrink(store: Store, connection: Sqlite.Database): void {
 
 /** Copies the database before an upgrade. `removeOldCopies` deletes the copy after 30 days. */
 function copyBefore(connection: Sqlite.Database, file: string, version: number): void {
-  const copy = copyName(file, version);
+  const copy = upgradeBackupPath(file, version);
   const beside = `${copy}.new`;
   const removeHalf = () => [beside, `${beside}-journal`].forEach((path) => rmSync(path, { force: true }));
   removeHalf();
@@ -298,7 +298,7 @@ function copyBefore(connection: Sqlite.Database, file: string, version: number):
 }
 
 /**
- * Copies a current file before `mendEarlierData` deletes letters from it. If the disk is full or a page of the file is damaged,
+ * Copies a current file before `repairEarlierData` deletes letters from it. If the disk is full or a page of the file is damaged,
  * the program starts without a copy.
  */
 function copyIfPossible(connection: Sqlite.Database, file: string, version: number): void {
@@ -322,6 +322,6 @@ function flushSync(path: string): void {
 }
 
 function removeOldCopies(file: string): void {
-  for (const { path, madeAt } of copiesOf(file))
+  for (const { path, madeAt } of listUpgradeBackups(file))
     if (Date.now() - madeAt > 30 * ONE_DAY) rmSync(path, { force: true });
 }

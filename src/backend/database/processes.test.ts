@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { promisify } from 'node:util';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { bundled } from '../../../test/bundled';
+import { buildBundle } from '../../../test/buildBundle';
 import { aMailStore } from './mailStore.fixture';
 
 /** For a longer test, run: STORE_CHANGES=2000 npx vitest run processes */
@@ -14,7 +14,7 @@ const CHANGES = Number(process.env.STORE_CHANGES ?? 200);
 const programs: Record<'changeLetters' | 'storeLetters', string> = { changeLetters: '', storeLetters: '' };
 beforeAll(async () => {
   for (const name of ['changeLetters', 'storeLetters'] as const)
-    programs[name] = await bundled(join(import.meta.dirname, `${name}.fixture.ts`));
+    programs[name] = await buildBundle(join(import.meta.dirname, `${name}.fixture.ts`));
 });
 afterAll(() => {
   for (const program of Object.values(programs)) rmSync(dirname(program), { recursive: true });

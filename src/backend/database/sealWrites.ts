@@ -1,5 +1,5 @@
 import { TABLES } from './schema';
-import { SEALED_COLUMNS, type Way } from './sealedColumns';
+import { SEALED_COLUMNS, type SealFunctionName } from './sealedColumns';
 
 /**
  * Wraps each value that a statement writes to a sealed column: "VALUES (?, ?)" becomes "VALUES (?, seal_text(?))". So no caller
@@ -47,7 +47,7 @@ interface Token {
 interface Wrap {
   readonly start: number;
   readonly end: number;
-  readonly way: Way;
+  readonly way: SealFunctionName;
 }
 
 const TOKEN =
@@ -114,7 +114,7 @@ interface Item {
   readonly to: number;
 }
 
-function wrap(tokens: readonly Token[], { from, to }: Item, way: Way | undefined): Wrap[] {
+function wrap(tokens: readonly Token[], { from, to }: Item, way: SealFunctionName | undefined): Wrap[] {
   const [first, last] = [tokens[from], tokens[to - 1]];
   return way && first && last ? [{ start: first.start, end: last.end, way }] : [];
 }

@@ -18,10 +18,10 @@ const WAYS = {
 } as const;
 
 /** Also the name of the SQL function that seals the values. */
-export type Way = keyof typeof WAYS;
+export type SealFunctionName = keyof typeof WAYS;
 
 /** Columns with secrets, by table. All names are in lower case, because SQL ignores case. */
-export const SEALED_COLUMNS: Readonly<Record<string, Readonly<Record<string, Way>>>> = {
+export const SEALED_COLUMNS: Readonly<Record<string, Readonly<Record<string, SealFunctionName>>>> = {
   mailaccount: { password: 'seal_text' },
   ldap_connection_params: { password: 'seal_text' },
   carddavaccount: { password: 'seal_text' },
@@ -37,8 +37,8 @@ const ofTexts =
   (value) =>
     typeof value === 'string' ? change(value) : value;
 
-export const sealingFunctions = ({ seal }: Secrets): [Way, Cell][] =>
-  Object.entries(WAYS).map(([name, way]) => [name as Way, ofTexts(way(seal))]);
+export const createSealFunctions = ({ seal }: Secrets): [SealFunctionName, Cell][] =>
+  Object.entries(WAYS).map(([name, way]) => [name as SealFunctionName, ofTexts(way(seal))]);
 
 interface ResultColumn {
   readonly name: string;
@@ -47,7 +47,7 @@ interface ResultColumn {
 }
 
 /** Returns a function that opens the sealed values of a row, or undefined if none of the columns is sealed. */
-export function openerOf(columns: readonly ResultColumn[], { open }: Secrets) {
+export function createRowOpener(columns: readonly ResultColumn[], { open }: Secrets) {
   const openText: Change = (text) => {
     try {
       return open(text);

@@ -31,7 +31,7 @@ export const paramsToUpdateString = (table: TableName, params: object): string =
   assignments(filledIn(table, params));
 
 /** Matches a list of any length, which is bound as one JSON text. So the statement stays the same and is prepared only once. */
-export const LISTED = 'IN (SELECT value FROM json_each(?))';
+export const IN_JSON_LIST = 'IN (SELECT value FROM json_each(?))';
 
 /**
  * SQL condition: the time `notBefore` has come. Delays are shorter than an hour, so a time further ahead means that the clock was

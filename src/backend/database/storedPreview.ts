@@ -2,7 +2,7 @@ import { parseFlags } from '../../shared/mail/mailFlags';
 import type { RowsWanted } from '../../types/letterLists';
 import type { PreviewRow, StoredPreview } from '../../types/messagePreview';
 import { quoted, TABLES } from './schema';
-import { LISTED } from './statements';
+import { IN_JSON_LIST } from './statements';
 import type { Store } from './Store';
 
 /** Converts rows to letters: adds their flags as fields and, unless `isBrief` is set, their references. */
@@ -15,7 +15,7 @@ export function toStoredPreviews(
   const links = isBrief
     ? []
     : store.rows<{ previewId: number; refMessageId: string }>(
-        `SELECT previewId, refMessageId FROM "References" WHERE previewId ${LISTED} ORDER BY rowid`,
+        `SELECT previewId, refMessageId FROM "References" WHERE previewId ${IN_JSON_LIST} ORDER BY rowid`,
         JSON.stringify([...references.keys()]),
       );
   for (const { previewId, refMessageId } of links) references.get(previewId)!.push(refMessageId);
@@ -23,7 +23,7 @@ export function toStoredPreviews(
   const unfiled = new Set(
     store
       .rows<{ previewId: number }>(
-        `SELECT previewId FROM UnfiledPreview WHERE previewId ${LISTED}`,
+        `SELECT previewId FROM UnfiledPreview WHERE previewId ${IN_JSON_LIST}`,
         JSON.stringify(local),
       )
       .map(({ previewId }) => previewId),
@@ -83,10 +83,10 @@ function readFound(
 
 /** Returns letters with all columns. */
 export const readLetters = (store: Store, query: string, values: object): StoredPreview[] =>
-  readFound(store, `SELECT * FROM Preview WHERE id ${LISTED}`, query, values);
+  readFound(store, `SELECT * FROM Preview WHERE id ${IN_JSON_LIST}`, query, values);
 
-const LISTED_ROWS = `SELECT ${LISTED_COLUMNS.join(', ')} FROM Preview WHERE id ${LISTED}`;
-const BRIEF_ROWS = `SELECT letter.threadId, ${BRIEF_COLUMNS} FROM ${BRIEF_LETTERS} WHERE letter.id ${LISTED}`;
+const LISTED_ROWS = `SELECT ${LISTED_COLUMNS.join(', ')} FROM Preview WHERE id ${IN_JSON_LIST}`;
+const BRIEF_ROWS = `SELECT letter.threadId, ${BRIEF_COLUMNS} FROM ${BRIEF_LETTERS} WHERE letter.id ${IN_JSON_LIST}`;
 
 /** Returns letters for a list: without HTML, and only with the beginning of their text. */
 export const listLetters = (

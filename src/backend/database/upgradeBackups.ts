@@ -7,12 +7,12 @@ interface Copy {
 }
 
 /** Path of the copy that is made before the file is upgraded from this version. */
-export const copyName = (file: string, version: number | string): string =>
+export const upgradeBackupPath = (file: string, version: number | string): string =>
   join(dirname(file), `${basename(file, '.db')}.version-${version}.db`);
 
 /** Returns the copies beside the file, newest first. */
-export function copiesOf(file: string): Copy[] {
-  const pattern = new RegExp(`^${basename(copyName(file, '\\d+')).replaceAll('.', '\\.')}$`);
+export function listUpgradeBackups(file: string): Copy[] {
+  const pattern = new RegExp(`^${basename(upgradeBackupPath(file, '\\d+')).replaceAll('.', '\\.')}$`);
   return readdirSync(dirname(file))
     .filter((name) => pattern.test(name))
     .map((name) => join(dirname(file), name))

@@ -5,12 +5,12 @@ import { expect, it } from 'vitest';
 import {
   DataBase,
   disownLog,
-  endNote,
+  removeWalOwnerNote,
   forgetOpened,
-  isExchanged,
+  isDatabaseFileReplaced,
   isOtherFile,
   noteOpened,
-  renumber,
+  assignNewFileNumber,
   quarantineForeignWal,
 } from './';
 
@@ -50,11 +50,11 @@ it('opens a restored backup whole, and after a sudden end the last changes with 
   const file = newFile();
   const backup = `${file}.backup`;
   const store = new DataBase({ file });
-  await renumber(store, file);
+  await assignNewFileNumber(store, file);
   add(store, 10);
   checkpoint(store);
   copyFileSync(file, backup);
-  await renumber(store, file);
+  await assignNewFileNumber(store, file);
   add(store, 500);
   checkpoint(store);
   add(store, 300);
@@ -68,10 +68,10 @@ it('opens a restored backup whole, and after a sudden end the last changes with 
   reader.run('BEGIN');
   reader.row('SELECT count(*) FROM Tag');
   add(store, 5);
-  expect(await renumber(store, file)).toBe(false);
+  expect(await assignNewFileNumber(store, file)).toBe(false);
   expect(await afterKill(file)).toEqual({ integrity_check: 'ok', count: 820 });
   reader.close();
-  expect(await renumber(store, file)).toBe(true);
+  expect(await assignNewFileNumber(store, file)).toBe(true);
   expect(await afterKill(file, restore)).toEqual({ integrity_check: 'ok', count: 10 });
   store.close();
 });
@@ -80,13 +80,13 @@ it('keeps the log of a later session out of a backup that its pages seem to fit'
   const file = newFile();
   const inSession = async (count: number, bytes: number) => {
     const session = new DataBase({ file });
-    await renumber(session, file);
+    await assignNewFileNumber(session, file);
     add(session, count, bytes);
     return session;
   };
   const end = (session: DataBase) => {
     session.close();
-    endNote(file);
+    removeWalOwnerNote(file);
   };
   end(await inSession(271, 5));
   const backup = mkdtempSync(join(tmpdir(), 'backup-'));
@@ -102,13 +102,13 @@ it('keeps a backup whole that takes the place of the open file, even one with th
   const file = newFile();
   const store = new DataBase({ file });
   noteOpened(file);
-  await renumber(store, file);
+  await assignNewFileNumber(store, file);
   add(store, 1500);
   checkpoint(store);
   copyFileSync(file, `${file}.copy`);
   store.run('DELETE FROM Tag WHERE id % 2 = 0');
   new DataBase({ file, role: 'worker' }).close();
-  expect(isExchanged(file)).toBe(false);
+  expect(isDatabaseFileReplaced(file)).toBe(false);
   renameSync(`${file}.copy`, file);
 
   // Another connection would write the log of the old file into the new one.
@@ -116,7 +116,7 @@ it('keeps a backup whole that takes the place of the open file, even one with th
   await disownLog(file);
   store.run('DELETE FROM Tag WHERE id % 3 = 0');
   store.close();
-  endNote(file);
+  removeWalOwnerNote(file);
   forgetOpened();
   expect(await nextStart(file)).toEqual({ integrity_check: 'ok', count: 1500 });
 });
@@ -124,10 +124,10 @@ it('keeps a backup whole that takes the place of the open file, even one with th
 it('notices that a backup is written into the open file', async () => {
   const file = newFile();
   const store = new DataBase({ file });
-  await renumber(store, file);
+  await assignNewFileNumber(store, file);
   const descriptor = openSync(file, 'r');
   copyFileSync(file, `${file}.copy`);
-  await renumber(store, file);
+  await assignNewFileNumber(store, file);
   add(store, 10);
   checkpoint(store);
   expect(isOtherFile(file, descriptor)).toBe(false);

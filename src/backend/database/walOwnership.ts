@@ -57,7 +57,7 @@ export async function quarantineForeignWal(file: string): Promise<void> {
  * Gives the file a new number and stores it in the note. Returns false, with an empty note, if another process kept the number
  * from being written into the file.
  */
-export async function renumber(store: Store, file: string): Promise<boolean> {
+export async function assignNewFileNumber(store: Store, file: string): Promise<boolean> {
   await replaceFile(noteOf(file), '');
   const number = randomNumber();
   store.run(`PRAGMA user_version = ${number}`);
@@ -74,6 +74,6 @@ export async function renumber(store: Store, file: string): Promise<boolean> {
 export const disownLog = (file: string): Promise<void> => replaceFile(noteOf(file), String(randomNumber()));
 
 /** Call this after the database is closed. If another process still has it open, the log and the note stay. */
-export function endNote(file: string): void {
+export function removeWalOwnerNote(file: string): void {
   if (!existsSync(`${file}-wal`)) rmSync(noteOf(file), { force: true });
 }

@@ -88,7 +88,7 @@ export async function getMCHDFileProps(path: string): Promise<ServiceResult<MCHD
   if (fileInfo.size > MAX_BYTES) throw new Error('Файл слишком велик для доверенности');
   const [schemas, text] = await Promise.all([readSchemas(), readXml(path, fileInfo.name)]);
   // Imported only here, because the parser takes a while to load and is rarely needed.
-  const [checking, { removeSignatures }, { xmlLists }, { loadXml }] = await Promise.all([
+  const [checking, { removeSignatures }, { xmlTreeWithArrays }, { loadXml }] = await Promise.all([
     import('../../../platform/documents/checkSchema'),
     import('../../../platform/documents/xmlSignature/removeSignatures'),
     import('../../../platform/documents/xmlTree'),
@@ -96,9 +96,9 @@ export async function getMCHDFileProps(path: string): Promise<ServiceResult<MCHD
   ]);
   return loadXml(text, (document) => {
     const schema = findSchema(document, schemas, checking);
-    const xsdObject = schema.text && JSON.stringify(loadXml(schema.text, xmlLists));
+    const xsdObject = schema.text && JSON.stringify(loadXml(schema.text, xmlTreeWithArrays));
     removeSignatures(document);
-    const xmlObject = JSON.stringify(xmlLists(document));
+    const xmlObject = JSON.stringify(xmlTreeWithArrays(document));
     return {
       data: [{ fileInfo, xmlObject, ...(xsdObject && { xsdObject }) }],
       errorMsgs: schema.errorMsgs,

@@ -1,6 +1,6 @@
 import { rmdirSync } from 'node:fs';
 import { mkdir, rmdir, stat, utimes } from 'node:fs/promises';
-import { isGone } from './exists';
+import { isNotFoundError } from './exists';
 
 /** How often the owner of a lock updates its modification time, to show that it is still in use. */
 const SIGN_OF_LIFE_MS = 5000;
@@ -21,11 +21,11 @@ process.on('exit', () => {
 });
 
 /** Returns the modification time of a lock, as set by its owner's clock. Undefined if there is no lock. */
-export async function lastSignOf(path: string): Promise<number | undefined> {
+export async function lastHeartbeatOf(path: string): Promise<number | undefined> {
   try {
     return (await stat(path)).mtimeMs;
   } catch (error) {
-    if (isGone(error)) return undefined;
+    if (isNotFoundError(error)) return undefined;
     throw error;
   }
 }
@@ -73,12 +73,12 @@ export class LockFolder {
     const now = new Date(Math.ceil(Date.now() / EVEN_SECONDS_MS) * EVEN_SECONDS_MS);
     // Some drives do not allow this. A lock that is held for long then looks abandoned.
     await utimes(this.#path, now, now).catch(() => {});
-    this.#lastSign = await lastSignOf(this.#path).catch(() => this.#lastSign);
+    this.#lastSign = await lastHeartbeatOf(this.#path).catch(() => this.#lastSign);
   }
 
   /** Checks that nobody else has taken the lock. If the drive does not respond, the lock still counts as held. */
   async #look(): Promise<boolean> {
-    const sign = await lastSignOf(this.#path).catch(() => this.#lastSign);
+    const sign = await lastHeartbeatOf(this.#path).catch(() => this.#lastSign);
     if (sign === undefined || sign !== this.#lastSign) this.#isLost = true;
     return !this.#isLost;
   }

@@ -4,8 +4,8 @@ import { copyFile } from '../../../platform/files/copyFile';
 import { DEFAULT_DOCUMENTS_DIR } from '../../constants/paths';
 import { asErrorMsg } from '../failure';
 import { removeQuietly } from './removeQuietly';
-import { flushNames, flushToDisk } from './flushToDisk';
-import { createUnderFreeName, fillNewFile, giveName } from './freeNames';
+import { flushFolder, flushToDisk } from './flushToDisk';
+import { createUnderFreeName, fillNewFile, renameNoReplace } from './freeNames';
 import { removeFile } from './removeFile';
 
 const copyTo = (file: string, target: string): Promise<string> =>
@@ -35,19 +35,21 @@ export async function copyFilePromise(file: string, copyDir: string, name = base
 export async function moveFilePromise(file: string, copyDir: string, name = basename(file)): Promise<string> {
   const target = join(copyDir, name);
   try {
-    return await createUnderFreeName(target, (free) => giveName(file, free)).catch(async (cause: unknown) => {
-      if ((cause as NodeJS.ErrnoException).code !== 'EXDEV') throw cause;
-      const copy = await copyTo(file, target);
-      try {
-        await flushToDisk(copy);
-        await flushNames(copyDir);
-        await removeFile(file);
-      } catch (failed) {
-        await removeQuietly(copy);
-        throw failed;
-      }
-      return copy;
-    });
+    return await createUnderFreeName(target, (free) => renameNoReplace(file, free)).catch(
+      async (cause: unknown) => {
+        if ((cause as NodeJS.ErrnoException).code !== 'EXDEV') throw cause;
+        const copy = await copyTo(file, target);
+        try {
+          await flushToDisk(copy);
+          await flushFolder(copyDir);
+          await removeFile(file);
+        } catch (failed) {
+          await removeQuietly(copy);
+          throw failed;
+        }
+        return copy;
+      },
+    );
   } catch (cause) {
     throw asErrorMsg(cause, 'moveFilePromise', { title: `Не удалось скопировать файл ${target}` });
   }

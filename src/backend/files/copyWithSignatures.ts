@@ -5,7 +5,7 @@ import { serializeByKey } from '../concurrency';
 import { removeQuietly } from './removeQuietly';
 import { ensureArchive } from './copyAndMove';
 import { flushToDisk } from './flushToDisk';
-import { giveNames } from './freeNames';
+import { renameAllNoReplace } from './freeNames';
 import { resolveFileNames } from './resolveFileNames';
 import { isInTempFolder } from './tempFolders';
 import { partialPathFor } from './partialPathFor';
@@ -26,7 +26,7 @@ async function nameAll({ folder, parts, places, isOthers }: Copies): Promise<str
   for (;;) {
     const paths = (await resolveFileNames(places, folder, isOthers)).map((name) => join(folder, name));
     try {
-      await giveNames(paths.map((path, index) => [parts[index]!, path]));
+      await renameAllNoReplace(paths.map((path, index) => [parts[index]!, path]));
       return paths;
     } catch (error) {
       // Another process has just taken one of the names. Try other names.

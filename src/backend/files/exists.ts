@@ -1,6 +1,6 @@
 import { access, constants, lstat, opendir, stat } from 'node:fs/promises';
 import { SIGNATURE_EXTENSIONS } from '../../shared/files/extensions';
-import { isUnfinished } from '../../../platform/crypto/cms/unfinishedFile';
+import { isUnfinished } from '../../../platform/crypto/cms/partialFilePath';
 import { failure, messageOf } from '../failure';
 
 const canReach = (path: string, mode: number) =>
@@ -11,14 +11,14 @@ const canReach = (path: string, mode: number) =>
 
 /**
  * Also returns false if the path cannot be accessed, for example on a disconnected drive. To tell the difference, call `stat` and
- * pass its error to `isGone`.
+ * pass its error to `isNotFoundError`.
  */
 export const isFileExists = (path: string): Promise<boolean> => canReach(path, constants.F_OK);
 
 export const isFileExistsAndReadable = (path: string): Promise<boolean> => canReach(path, constants.R_OK);
 
 /** Whether the error means that the path does not exist. */
-export const isGone = (error: unknown): boolean =>
+export const isNotFoundError = (error: unknown): boolean =>
   ['ENOENT', 'ENOTDIR'].includes((error as NodeJS.ErrnoException).code!);
 
 /** Whether a file name is taken, even by a broken link. */

@@ -30,4 +30,4 @@ export async function expectConfirmed(confirmed: FileFacts | undefined): Promise
   if (confirmed) await expectUnchanged(confirmed, SINCE_CONFIRMED);
 }
 
-export const notAsConfirmed = (): Error => new Error(SINCE_CONFIRMED);
+export const changedSinceConfirmedError = (): Error => new Error(SINCE_CONFIRMED);

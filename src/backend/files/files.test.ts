@@ -32,14 +32,14 @@ import {
   fillNewFile,
   flushToDisk,
   getFileInfo,
-  giveNames,
+  renameAllNoReplace,
   hasSignatureExtension,
   importXsd,
   inTempSubfolder,
   isFileExistsAndSame,
   joinInside,
   MAIL_TEMP_DIRS,
-  keepTempDir,
+  keepTempDirAlive,
   makeDefaultDirsSync,
   makeTempSubfolder,
   moveFilePromise,
@@ -135,7 +135,7 @@ describe('free names', () => {
     const parts = [await partialPathFor(a!), await partialPathFor(b!), await partialPathFor(c!)] as const;
     for (const path of [...parts, c!]) writeFileSync(path, basename(path));
     const before = readdirSync(folder);
-    const naming = giveNames([a!, b!, c!].map((name, index) => [parts[index]!, name]));
+    const naming = renameAllNoReplace([a!, b!, c!].map((name, index) => [parts[index]!, name]));
     await expect(naming).rejects.toMatchObject({ code: 'EEXIST' });
     expect(readdirSync(folder)).toEqual(before);
     expect(parts.map((path) => readFileSync(path, 'utf8'))).toEqual(parts.map((path) => basename(path)));
@@ -319,7 +319,7 @@ describe('data folders', () => {
     makeDefaultDirsSync();
     utimesSync(TEMP_DIR, 0, 0);
     vi.useFakeTimers({ toFake: ['setInterval'] });
-    keepTempDir();
+    keepTempDirAlive();
     const isFresh = () => statSync(TEMP_DIR).mtimeMs > 0;
     await vi.waitUntil(isFresh);
     utimesSync(TEMP_DIR, 0, 0);

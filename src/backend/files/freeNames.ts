@@ -92,7 +92,7 @@ export async function createUnderFreeName(
 }
 
 /** Renames a complete file. Throws EEXIST if the name is taken, whereas `rename` would replace the existing file. */
-export async function giveName(file: string, name: string): Promise<void> {
+export async function renameNoReplace(file: string, name: string): Promise<void> {
   try {
     await link(file, name);
   } catch (cause) {
@@ -118,9 +118,9 @@ export async function giveName(file: string, name: string): Promise<void> {
 }
 
 /** Renames several complete files, or none of them. */
-export async function giveNames(
+export async function renameAllNoReplace(
   files: readonly (readonly [file: string, name: string])[],
-  give = giveName,
+  give = renameNoReplace,
 ): Promise<void> {
   const named: (typeof files)[number][] = [];
   try {
@@ -135,14 +135,14 @@ export async function giveNames(
 }
 
 /**
- * Like `giveName`, for a document without a signature. Also throws EEXIST if the folder contains a signature for a document of
+ * Like `renameNoReplace`, for a document without a signature. Also throws EEXIST if the folder contains a signature for a document of
  * that name, which would seem broken.
  */
-export async function giveUnsignedName(file: string, name: string): Promise<void> {
+export async function renameUnsignedNoReplace(file: string, name: string): Promise<void> {
   if (await hasSignatureBeside(name)) {
     throw Object.assign(new Error('The name belongs to another document'), { code: 'EEXIST' });
   }
-  await giveName(file, name);
+  await renameNoReplace(file, name);
 }
 
 /**
@@ -153,7 +153,7 @@ export async function fillNewFile(
   path: string,
   write: (unfinished: string) => Promise<unknown>,
   naming?: Naming,
-  give = giveName,
+  give = renameNoReplace,
 ): Promise<string> {
   const part = await partialPathFor(path);
   try {
@@ -166,11 +166,11 @@ export async function fillNewFile(
   }
 }
 
-/** Like `fillNewFile`, for encrypted, packed or stamped files. See `giveUnsignedName`. */
+/** Like `fillNewFile`, for encrypted, packed or stamped files. See `renameUnsignedNoReplace`. */
 export const fillUnsignedFile = (
   path: string,
   write: (unfinished: string) => Promise<unknown>,
-): Promise<string> => fillNewFile(path, write, undefined, giveUnsignedName);
+): Promise<string> => fillNewFile(path, write, undefined, renameUnsignedNoReplace);
 
 /** Like `fillNewFile`, for content in memory. */
 export const writeNewFile = (path: string, content: string | Uint8Array, naming?: Naming): Promise<string> =>

@@ -1,9 +1,9 @@
 import { readdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { isAbandoned, unfinishedFile } from '../../../platform/crypto/cms/unfinishedFile';
+import { isAbandoned, partialFilePath } from '../../../platform/crypto/cms/partialFilePath';
 import { removeQuietly } from './removeQuietly';
 
-export { isUnfinished } from '../../../platform/crypto/cms/unfinishedFile';
+export { isUnfinished } from '../../../platform/crypto/cms/partialFilePath';
 
 const cleaned = new Map<string, Promise<void>>();
 
@@ -12,7 +12,7 @@ export async function partialPathFor(path: string): Promise<string> {
   const folder = dirname(path);
   if (!cleaned.has(folder)) cleaned.set(folder, removeLeftovers(folder));
   await cleaned.get(folder);
-  return unfinishedFile(path);
+  return partialFilePath(path);
 }
 
 /** Deletes partial files of killed processes. They are hidden, and may be large. */

@@ -1,7 +1,7 @@
 import { open, rm, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { renameFile } from '../../../platform/files/renameFile';
-import { flushNames, flushToDisk } from './flushToDisk';
+import { flushFolder, flushToDisk } from './flushToDisk';
 import { partialPathFor } from './partialPathFor';
 
 /**
@@ -20,7 +20,7 @@ export async function replaceFile(
     await file.close();
     await flushToDisk(beside);
     await renameFile(beside, path);
-    await flushNames(dirname(path));
+    await flushFolder(dirname(path));
   } catch (cause) {
     await file.close().catch(() => {});
     await rm(beside, { force: true });

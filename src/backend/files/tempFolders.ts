@@ -90,7 +90,7 @@ export async function emptyTempDir(): Promise<void> {
  * Touches the temp folder every hour, because the system deletes temp folders that are unused for days. Another user could then
  * create a folder with the same name, and nothing could be decrypted until the next start.
  */
-export function keepTempDir(): void {
+export function keepTempDirAlive(): void {
   const touch = (): void => void utimes(TEMP_DIR, new Date(), new Date()).catch(() => {});
   touch();
   setInterval(touch, ONE_HOUR).unref();

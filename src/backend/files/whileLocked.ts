@@ -3,7 +3,7 @@ import { realpath, rmdir } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { asErrorMsg } from '../failure';
-import { lastSignOf, LockFolder } from './LockFolder';
+import { lastHeartbeatOf, LockFolder } from './LockFolder';
 
 /**
  * A lock is abandoned if its modification time has not changed for this long. Network drives may report it half a minute late.
@@ -29,7 +29,7 @@ function removerOfAbandoned(lock: string): () => Promise<void> {
   let sign: number | undefined;
   let since = 0;
   return async () => {
-    const now = await lastSignOf(lock);
+    const now = await lastHeartbeatOf(lock);
     if (now !== sign) {
       sign = now;
       since = performance.now();

@@ -14,7 +14,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
 import { expect, it } from 'vitest';
-import { bundled } from '../../../test/bundled';
+import { buildBundle } from '../../../test/buildBundle';
 import { SECTION } from '../../constants/sections';
 import { journalEntries } from '../../shared/text/journalEntries';
 import type { JournalEntry } from '../../types/journal';
@@ -36,7 +36,7 @@ const linesIn = (file: string) => readFileSync(file, 'utf8').split('\n').slice(0
 
 it('keeps every line of three processes that write across the size limit', async () => {
   const file = newFile();
-  const program = await bundled(join(import.meta.dirname, 'writeLines.fixture.ts'));
+  const program = await buildBundle(join(import.meta.dirname, 'writeLines.fixture.ts'));
   const write = (name: string) => promisify(execFile)(process.execPath, [program, file, name, '3000']);
   await Promise.all(['main', 'backend', 'mailer'].map(write));
   rmSync(dirname(program), { recursive: true });

@@ -3,7 +3,7 @@ import { promisify } from 'node:util';
 import { gzip } from 'node:zlib';
 import { SECTION } from '../../constants/sections';
 import { linesOf } from '../../shared/text/journalEntries';
-import type { JournalContents, JournalPart, JournalPlace } from '../../types/journal';
+import type { JournalContents, JournalPart, JournalPartRequest } from '../../types/journal';
 import { asErrorMsg } from '../failure';
 import { BLOCK_BYTES, blocksOf, LINE_END } from './blocksOf';
 import { getLastJournalFilename } from './lastJournalFile';
@@ -61,7 +61,7 @@ function lengthOfLines(block: Buffer, count: number): number {
 }
 
 /** Returns about 512 KB of complete lines before `end`, or a single line if it is longer. */
-export async function readJournalPart({ filepath, end }: JournalPlace): Promise<JournalPart> {
+export async function readJournalPart({ filepath, end }: JournalPartRequest): Promise<JournalPart> {
   const file = await open(filepath);
   try {
     for (let size = BLOCK_BYTES; ; size *= 2) {

@@ -1,4 +1,4 @@
-import { carriedCid, meantCids, parseCidAddress, withLetter } from '../../shared/mail/cidAddress';
+import { copiedImageCid, cidCandidates, parseCidAddress, addLetterToCid } from '../../shared/mail/cidAddress';
 import type { InlineImagesQuestion } from '../../types/fileRequests';
 import type { InlineImage } from '../../types/messages';
 import type { DataBase } from '../database';
@@ -11,7 +11,7 @@ type Images = Pick<
 const NO_LETTER = -1;
 
 /** Returns a new content id for an image copied from another letter, since two letters may use the same id. */
-const carried = (cid: string, previewId: number): string => carriedCid(withLetter(cid, previewId));
+const carried = (cid: string, previewId: number): string => copiedImageCid(addLetterToCid(cid, previewId));
 
 /**
  * Yields the images that a letter is sent with: those of the signature, then its own. Deletes stored images that the text of
@@ -23,7 +23,7 @@ export function* takeInlineImages(
 ): Generator<InlineImage> {
   const shown = messageCids.map((name) => {
     const { cid = name, previewId } = parseCidAddress(`cid:${name}`) ?? {};
-    const cids = meantCids(cid);
+    const cids = cidCandidates(cid);
     return { cids, previewId, sentAs: previewId ? cids.map((one) => carried(one, previewId)) : cids };
   });
   if (msgId) {

@@ -1,4 +1,4 @@
-import { withOpenDomains } from '../../shared/mail/addresses';
+import { exposeLookalikeDomains } from '../../shared/mail/addresses';
 import { longTime } from '../../shared/text/dates';
 import { showDirectionMarks } from '../../shared/text/showDirectionMarks';
 import type { PrintedMail } from '../../types/fileRequests';
@@ -30,7 +30,7 @@ function headOf({ subject, date, from, to }: PrintedMail, hasSubject: boolean): 
 }
 
 /** Removes the angle brackets around e-mail addresses. */
-const withoutBrackets = (text: string): string => withOpenDomains(text.replace(/[<>]/g, ''));
+const withoutBrackets = (text: string): string => exposeLookalikeDomains(text.replace(/[<>]/g, ''));
 
 const shown = (text: string): string =>
   showDirectionMarks(text).replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);

@@ -4,7 +4,13 @@ import { isRedirect } from '../../../platform/http/redirect';
 import { messageOf } from '../failure';
 import { NotDelivered } from './ApiFailure';
 import { refusalIn } from './askParameters';
-import { asAcceptedNow, beginAnswer, isAnswered, noteAnswered, type Command } from './runningCommands';
+import {
+  withAcceptedCertificate,
+  beginAnswer,
+  isAnswered,
+  noteAnswered,
+  type Command,
+} from './runningCommands';
 import { postToService } from './serviceTransport';
 import { waitForService } from './waitForService';
 
@@ -24,7 +30,7 @@ export async function answerService(
     const noted = withProgress(body, { onChunk: onProgress, onLast: () => noteAnswered(command) });
     // No total timeout, because results may be large and the connection slow. There is still a timeout for idle connections.
     const way = { url, keepsBody: true, statusOnly: true, timeout: Infinity };
-    const answer = postToService(asAcceptedNow(command), noted, way);
+    const answer = postToService(withAcceptedCertificate(command), noted, way);
     const { statusCode, data } = await answer.catch((error: unknown) => {
       const unsure = `${service} не подтвердил получение`;
       if (command.over.aborted) throw new NotDelivered(unsure);

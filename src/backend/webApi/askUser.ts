@@ -62,7 +62,7 @@ export function askUser<K extends ApiQuestionKind>(
  * For a link that is clicked again while its command runs: shows the open tab or dialog, or a notice of what the command is
  * doing.
  */
-export function showSameOrder(command: Command): void {
+export function showRunningCommand(command: Command): void {
   callMainApi('utilShowWindow');
   if (Object.values(CHANNELS).some((channel) => isAsked(channel + command.key))) {
     sendMessageToRendererChannel('commandRepeated', command.key);

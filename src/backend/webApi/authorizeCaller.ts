@@ -9,9 +9,9 @@ import { DENIED } from './ApiFailure';
 import { askUser } from './askUser';
 import { shareInFlight, isLocal, noteAccepted, type Command } from './runningCommands';
 import { readServerIdentity, type ServerIdentity } from './serverIdentity';
-import { ORDERS, tellUser } from './tellUser';
+import { COMMAND_TASK, tellUser } from './tellUser';
 
-const CHECK = { ...ORDERS, operation: 'Проверка доверенности' };
+const CHECK = { ...COMMAND_TASK, operation: 'Проверка доверенности' };
 
 /** Asks the user about one unknown service at a time. */
 const askInTurn = serializeByKey(

@@ -1,6 +1,6 @@
 import { beforeAll, expect, it, vi } from 'vitest';
 import { TestAuthority, testWorld } from '../../../platform/crypto/test/openssl';
-import type { APIParams, CertificateOffer } from '../../types/webApi';
+import type { APIParams, CertificateImportQuestion } from '../../types/webApi';
 import { openDataFolder } from '../dataFolder';
 import { certStore } from '../singletons';
 import { cancelServiceCommands } from './runningCommands';
@@ -43,7 +43,7 @@ it('takes a certificate in only where it belongs, and only when the user agrees'
       : ({ isCanceled: true } as const);
     const props = { store: store ? [store] : undefined, certificateBase64: textOf(holder) };
     const heard = await order('certificates', { operation: 'import', props }, { importCertificate });
-    expect((questions().at(-1)?.question as CertificateOffer).storeName).toBe(store);
+    expect((questions().at(-1)?.question as CertificateImportQuestion).storeName).toBe(store);
     const isTaken = chosen !== undefined && category !== undefined;
     expect(heard).toMatchObject({
       method: 'certificates.import',

@@ -4,31 +4,31 @@ import { messageOf } from '../failure';
 import { report } from '../report';
 import { dataBase } from '../singletons';
 import { authorizeCaller } from './authorizeCaller';
-import { showSameOrder } from './askUser';
+import { showRunningCommand } from './askUser';
 import { ApiFailure, CANCELED, CLOSED, DENIED, NotDelivered, WrongOrder } from './ApiFailure';
 import { commandHandlers } from './commands';
 import { parametersMethodOf } from './parametersMethodOf';
 import { parseCommandUrl } from './parseCommandUrl';
 import { readParameters } from './readParameters';
 import {
-  asAcceptedNow,
-  findSameOrder,
+  withAcceptedCertificate,
+  findRunningCommand,
   isAnswered,
   isAnswering,
   isLocal,
   methodOf,
   noteAnswered,
-  withKey,
+  runRegistered,
   type Command,
 } from './runningCommands';
 import { postCancel } from './serviceTransport';
-import { ORDERS, tellUser } from './tellUser';
+import { COMMAND_TASK, tellUser } from './tellUser';
 import { whyFailed } from './whyFailed';
 
 const WRONG_ADDRESS =
   'Программа не понимает эту ссылку. Откройте её ещё раз там, откуда она взята, а если не поможет, сообщите владельцу сайта';
 const WRONG_ORDER = {
-  ...ORDERS,
+  ...COMMAND_TASK,
   title: 'Неверные параметры операции',
   operation: 'Проверка параметров операции',
 };
@@ -45,14 +45,14 @@ export async function runCommand({ argv, key, ...call }: ApiCalls): Promise<void
     tellUser(text, { functionName: 'parseURL error', title: 'Ошибка обработки входящего Url' });
     return;
   }
-  const same = findSameOrder(address);
+  const same = findRunningCommand(address);
   if (same) {
     // The running command will answer the service.
     callMainApi('removePendingOperationById', key);
-    showSameOrder(same);
+    showRunningCommand(same);
     return;
   }
-  await withKey({ ...address, key }, (command) => runOne(command, call));
+  await runRegistered({ ...address, key }, (command) => runOne(command, call));
 }
 
 async function runOne(command: Command, call: Omit<ApiCalls, 'argv' | 'key'>): Promise<void> {
@@ -109,7 +109,7 @@ async function answerFailure(command: Command, error: unknown): Promise<void> {
   if (error instanceof NotDelivered) tellUndelivered(command, error);
   else if (isWish) {
     // The journal should show which services the user has rejected.
-    if (message === DENIED && !isLocal(command)) report(textWith(message), { ...ORDERS, ...about });
+    if (message === DENIED && !isLocal(command)) report(textWith(message), { ...COMMAND_TASK, ...about });
   } else {
     // The user may have closed the window, believing that everything was done.
     callMainApi('utilShowWindow');
@@ -119,14 +119,14 @@ async function answerFailure(command: Command, error: unknown): Promise<void> {
   if (isLocal(command) || isAnswered(command)) return;
   // Register the command again, so that the main process answers if this worker crashes before `postCancel` is done.
   addPendingOperation(command, method);
-  await postCancel(asAcceptedNow(command), { method, message, url }, () => noteAnswered(command)).catch(
-    (failed: unknown) => {
-      // Only log this error if the user has already seen one, or if the service merely did not confirm the cancellation. Another
-      // notice would hide the first.
-      if (!isWish || error instanceof NotDelivered || isAnswered(command)) report(failed, ORDERS);
-      else tellUser(failed);
-    },
-  );
+  await postCancel(withAcceptedCertificate(command), { method, message, url }, () =>
+    noteAnswered(command),
+  ).catch((failed: unknown) => {
+    // Only log this error if the user has already seen one, or if the service merely did not confirm the cancellation. Another
+    // notice would hide the first.
+    if (!isWish || error instanceof NotDelivered || isAnswered(command)) report(failed, COMMAND_TASK);
+    else tellUser(failed);
+  });
   callMainApi('removePendingOperationById', command.key);
 }
 
@@ -144,7 +144,7 @@ function tellUndelivered(command: Command, { message, place }: NotDelivered): vo
   try {
     dataBase.noteUndelivered({ title: record.title ?? title, text: record.text ?? message });
   } catch (error) {
-    report(error, ORDERS);
+    report(error, COMMAND_TASK);
   }
 }
 

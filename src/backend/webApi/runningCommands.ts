@@ -38,7 +38,7 @@ const running = new Map<string, Running>();
 const questions = new Map<string, Promise<unknown>>();
 
 /** Returns the running command that was started by the same link. The id of a service's command is part of `responseUrl`. */
-export const findSameOrder = (address: Omit<ParsedApiUrl, 'key'>): Command | undefined =>
+export const findRunningCommand = (address: Omit<ParsedApiUrl, 'key'>): Command | undefined =>
   [...running.values()].find(
     ({ command }) =>
       command.responseUrl === address.responseUrl &&
@@ -47,7 +47,7 @@ export const findSameOrder = (address: Omit<ParsedApiUrl, 'key'>): Command | und
   )?.command;
 
 /** Runs a command and registers it under its `key`, because services use the same `id` for several commands. */
-export async function withKey(
+export async function runRegistered(
   address: ParsedApiUrl,
   run: (command: Command) => Promise<void>,
 ): Promise<void> {
@@ -81,7 +81,7 @@ export function noteAccepted({ hostname, pinned }: Command): void {
   for (const one of running.values()) if (one.command.hostname === hostname) one.accepted = pinned;
 }
 
-export const asAcceptedNow = (command: Command): Command => ({
+export const withAcceptedCertificate = (command: Command): Command => ({
   ...command,
   pinned: running.get(command.key)?.accepted ?? command.pinned,
 });
@@ -147,7 +147,7 @@ export async function cancelServiceCommands(isEnding = false): Promise<void> {
 }
 
 /** Ends all commands of a service whose permission the user has revoked, even if the files are signed already. */
-export async function endOrdersOf(hostname: string): Promise<void> {
+export async function cancelCommandsOf(hostname: string): Promise<void> {
   const orders = [...running.values()].filter(({ command }) => command.hostname === hostname);
   for (const { end } of orders) end.abort(new Error(DENIED));
   await Promise.all(orders.map(({ hasEnded }) => hasEnded));

@@ -18,7 +18,7 @@ import { DEFAULT_DOCUMENTS_DIR, TEMP_DIR, UNDELIVERED_DIR } from '../../constant
 import type { ApiFiles, APIParams } from '../../types/webApi';
 import { openDataFolder } from '../dataFolder';
 import { partialPathFor } from '../files/partialPathFor';
-import { endOrdersOf } from './runningCommands';
+import { cancelCommandsOf } from './runningCommands';
 import { backUpDuringUpload, recoverResults } from './commands/signAndEncrypt/resultBackups';
 import { prepareFilesToSend } from './commands/signAndEncrypt/results';
 import { questions, sent } from './sent.fixture';
@@ -186,7 +186,7 @@ it('ends the orders of a service whose permission is taken back, though they are
     { '/a': 'a' },
   );
   const signAndEncrypt = (question: APIParams) => {
-    void endOrdersOf(service.url);
+    void cancelCommandsOf(service.url);
     answerAs(question, { resultFiles: [], isCanceled: false });
     return undefined;
   };

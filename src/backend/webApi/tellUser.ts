@@ -5,7 +5,7 @@ import { sendMessageToRenderer } from '../channel/workerMessages';
 import { asErrorMsg } from '../failure';
 import { reportEverywhere, type Task } from '../report';
 
-export const ORDERS = { service: SECTION.api, operation: 'Обработка API запроса' };
+export const COMMAND_TASK = { service: SECTION.api, operation: 'Обработка API запроса' };
 
 /** Logs an error of a command and shows it to the user as a notice. */
 export function tellUser(error: unknown, { functionName = '', ...about }: Partial<Task> = {}): ErrorMsg {
@@ -16,5 +16,5 @@ export function tellUser(error: unknown, { functionName = '', ...about }: Partia
     ...(title && { title: readableNames(title) }),
     ...(text && { text: readableNames(text) }),
   };
-  return reportEverywhere(sendMessageToRenderer, shown, { ...ORDERS, ...about });
+  return reportEverywhere(sendMessageToRenderer, shown, { ...COMMAND_TASK, ...about });
 }

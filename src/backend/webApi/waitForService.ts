@@ -3,7 +3,7 @@ import { callMainApi, sendMessageToRenderer } from '../channel/workerMessages';
 import { failure } from '../failure';
 import { logger } from '../journal';
 import { setShowWait, type Command } from './runningCommands';
-import { ORDERS } from './tellUser';
+import { COMMAND_TASK } from './tellUser';
 
 const SILENCE_MS = 2000;
 
@@ -26,7 +26,7 @@ export async function waitForService<T>(
     if (over.aborted) return;
     state.isShown = true;
     if (!isResult) callMainApi('utilShowWindow');
-    const notice = failure({ ...ORDERS, ...(isResult ? sending(service) : waiting(service)) });
+    const notice = failure({ ...COMMAND_TASK, ...(isResult ? sending(service) : waiting(service)) });
     logger.info(notice);
     sendMessageToRenderer('passingNotice', { key, notice });
   };
@@ -41,7 +41,7 @@ export async function waitForService<T>(
   } finally {
     clearTimeout(silence);
     setShowWait(command, undefined);
-    const accepted = { ...failure({ ...ORDERS, title: `${service} принял ответ` }), isDone: true };
+    const accepted = { ...failure({ ...COMMAND_TASK, title: `${service} принял ответ` }), isDone: true };
     if (state.isShown) {
       sendMessageToRenderer('passingNotice', { key, notice: state.isAccepted ? accepted : undefined });
     }

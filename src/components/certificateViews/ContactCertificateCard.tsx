@@ -2,7 +2,11 @@ import Button from '@mui/material/Button';
 import { styled } from '@mui/material/styles';
 import { Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import { asKeptNow, withCurrentStatus, isNotInStore } from '../../store/certificates/withCurrentStatus';
+import {
+  withStatusOrImportHint,
+  withCurrentStatus,
+  needsImport,
+} from '../../store/certificates/withCurrentStatus';
 import { useAppSelector } from '../../store/state';
 import type { PkiItem } from '../../types/pkiItem';
 import { CertificateFacts } from './CertificateFacts';
@@ -32,10 +36,10 @@ interface ContactCertificateCardProps {
 export function ContactCertificateCard({ certificate, fullRoute, onRemove }: ContactCertificateCardProps) {
   const [isOpen, setIsOpen] = useState(false);
   // A certificate that has to be imported first has no chain. Loading it would only add an error to what the card already says.
-  const isMissing = useAppSelector((state) => isNotInStore(state, certificate));
+  const isMissing = useAppSelector((state) => needsImport(state, certificate));
   const chain = useCertificateChain(isMissing ? undefined : certificate, fullRoute);
   const { status, reason, isUnproven } = useAppSelector((state) =>
-    chain?.[0] ? withCurrentStatus(state, chain[0]) : asKeptNow(state, certificate),
+    chain?.[0] ? withCurrentStatus(state, chain[0]) : withStatusOrImportHint(state, certificate),
   );
   return (
     <Card aria-label={certificate.subjectFriendlyName}>

@@ -10,7 +10,7 @@ import type { PkiItem } from '../../types/pkiItem';
 import { ChoiceField } from '../common/fields/ChoiceField';
 import { DialogFrame } from '../common/dialogs/DialogFrame';
 import { PasswordField } from '../common/fields/PasswordField';
-import { useLast } from '../common/dialogs/useLast';
+import { useLastDefined } from '../common/dialogs/useLastDefined';
 import { useSavedForm } from '../common/fields/useSavedForm';
 import { useTabRoute } from '../shell/tabPlace';
 
@@ -31,7 +31,7 @@ const ENCODINGS = { 'BASE-64': 'BASE-64', DER: 'DER' };
 
 /** Asks in which form a certificate is to be exported, and whether with its private key. */
 export function CertificateExportDialog({ of, close }: CertificateExportDialogProps) {
-  const shown = useLast(of);
+  const shown = useLastDefined(of);
   const form = useId();
   return (
     <DialogFrame

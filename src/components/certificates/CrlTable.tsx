@@ -5,7 +5,7 @@ import type { FieldColumn } from '../common/table/column';
 import { DataTable } from '../common/table/DataTable';
 import { RowName } from '../common/table/RowName';
 import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';
-import { CertificateSign } from './CertificateSign';
+import { CertificateRowIcon } from './CertificateRowIcon';
 import { useSectionList } from './useSectionList';
 
 export function crlVerdict({ statusCRL, nextUpdate }: PkiItem): string {
@@ -23,7 +23,9 @@ const COLUMNS: readonly FieldColumn<PkiItem>[] = [
     minWidth: 180,
     cell: (list) => (
       <RowName
-        icon={<CertificateSign category="CRL" status={Boolean(list.statusCRL)} verdict={crlVerdict(list)} />}
+        icon={
+          <CertificateRowIcon category="CRL" status={Boolean(list.statusCRL)} verdict={crlVerdict(list)} />
+        }
       >
         {list.issuerFriendlyName || list.issuerName}
       </RowName>

@@ -8,7 +8,7 @@ import { useAppDispatch, useAppSelector } from '../../store/state';
 import type { PkiItem } from '../../types/pkiItem';
 import { ConfirmDialog } from '../common/dialogs/ConfirmDialog';
 import { TickLine } from '../common/fields/TickLine';
-import { useLast } from '../common/dialogs/useLast';
+import { useLastDefined } from '../common/dialogs/useLastDefined';
 import { useTabRoute } from '../shell/tabPlace';
 import { KEY_LOSS } from './keyLoss';
 
@@ -48,7 +48,7 @@ interface RemoveCertificateDialogProps {
 export function RemoveCertificateDialog({ certificates, close }: RemoveCertificateDialogProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
-  const all = useLast(certificates) ?? NONE;
+  const all = useLastDefined(certificates) ?? NONE;
   const [shown = {}, ...others] = all;
   const [isKeyToo, setIsKeyToo] = useState(false);
   // The key must stay if another certificate uses it, for example a renewed one.
@@ -62,7 +62,7 @@ export function RemoveCertificateDialog({ certificates, close }: RemoveCertifica
   const isKeyToGo = isKeyToo && hasOwnKey && keySharer === undefined;
   // Computed only while the dialog is open, because each deletion changes `listed`.
   const named = useMemo(() => certificates && namesOf(certificates, listed), [certificates, listed]);
-  const names = useLast(named) ?? [];
+  const names = useLastDefined(named) ?? [];
   const usage = isOne
     ? 'Сертификат будет удален из всех разделов, где используется.'
     : 'Сертификаты будут удалены из всех разделов, где используются.';

@@ -9,7 +9,7 @@ import { StatusIcon } from '../common/icons/Status';
 import type { FieldColumn } from '../common/table/column';
 import { RowName } from '../common/table/RowName';
 import { theme } from '../theme/theme';
-import { CertificateSign } from './CertificateSign';
+import { CertificateRowIcon } from './CertificateRowIcon';
 import { KeyContainerTokenIcon } from './KeyContainerTokenIcon';
 
 /** 30 days, which is enough time to request a new certificate. */
@@ -39,7 +39,7 @@ export const CERTIFICATE_COLUMNS: readonly FieldColumn<PkiItem>[] = [
       const { category, status, isUnproven } = certificate;
       const verdict = category === 'Request' ? 'Запрос создан' : verdictOf(certificate);
       return (
-        <RowName icon={<CertificateSign {...{ category, status, isUnproven, verdict }} />}>
+        <RowName icon={<CertificateRowIcon {...{ category, status, isUnproven, verdict }} />}>
           <OwnerName certificate={certificate} />
         </RowName>
       );

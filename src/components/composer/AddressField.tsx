@@ -4,7 +4,7 @@ import ListItemText from '@mui/material/ListItemText';
 import type { SxProps, Theme } from '@mui/material/styles';
 import { BookUser, Mail } from 'lucide-react';
 import { useState } from 'react';
-import { personIn, personWithAddress } from '../../shared/mail/addresses';
+import { parseRecipient, personWithAddress } from '../../shared/mail/addresses';
 import { foldText } from '../../shared/text/foldText';
 import type { ContactEntry } from '../../store/contacts/contactsState';
 import {
@@ -14,8 +14,8 @@ import {
   wholeNameOf,
 } from '../../store/mail/drafts/peopleByAddress';
 import { useAppSelector } from '../../store/state';
-import { isBackFromPanel } from '../common/keyboard/isBackFromPanel';
-import { whenReleased } from '../common/keyboard/whenReleased';
+import { isFocusRestored } from '../common/keyboard/isFocusRestored';
+import { afterPointerUp } from '../common/keyboard/afterPointerUp';
 import { LazyRender } from '../common/panels/LazyRender';
 import { PersonAvatar } from '../mail/list/PersonAvatar';
 import { GroupRecipientChip, RecipientChip } from './RecipientChip';
@@ -124,7 +124,7 @@ export function AddressField({
     };
     if (ownEmail) offer('self', 'Письмо себе', ownEmail, foldText(ownEmail));
     const most = found.length + MOST_PEOPLE;
-    const people = text.trim() ? [] : recent.map(personIn);
+    const people = text.trim() ? [] : recent.map(parseRecipient);
     for (const { name, email } of people) {
       if (found.length >= most) break;
       // If the earlier letter had only an address, take the name from the contact.
@@ -158,7 +158,7 @@ export function AddressField({
       open={isOpen}
       onOpen={(event) => {
         const { target } = event;
-        if (isBackFromPanel(event)) return;
+        if (isFocusRestored(event)) return;
         // After a complete address, the list opens only when the user types on, because it covers the next line.
         if (!(target instanceof HTMLInputElement && IS_ENDED.test(target.value))) setIsOpen(true);
       }}
@@ -188,7 +188,7 @@ export function AddressField({
       onFocus={() => setIsInUse(true)}
       onBlur={({ currentTarget }) => {
         add(text);
-        whenReleased(() => setIsInUse(currentTarget.contains(document.activeElement)));
+        afterPointerUp(() => setIsInUse(currentTarget.contains(document.activeElement)));
       }}
       onPaste={(event) => {
         const pasted = event.clipboardData.getData('text');

@@ -1,9 +1,9 @@
 import { useState } from 'react';
-import { getEmail, withOpenDomains } from '../../shared/mail/addresses';
+import { getEmail, exposeLookalikeDomains } from '../../shared/mail/addresses';
 import type { RecipientChoice } from '../../store/mail/drafts/checkBeforeSending';
 import { ConfirmDialog } from '../common/dialogs/ConfirmDialog';
 import { RadioLines } from '../common/fields/RadioLines';
-import { useLast } from '../common/dialogs/useLast';
+import { useLastDefined } from '../common/dialogs/useLastDefined';
 
 interface ChooseAddresseeDialogProps {
   /** The dialog is open while this is defined. */
@@ -14,7 +14,7 @@ interface ChooseAddresseeDialogProps {
 
 /** Asks which of the contacts with the same address an encrypted letter is for. */
 export function ChooseAddresseeDialog({ choice, choose, close }: ChooseAddresseeDialogProps) {
-  const { recipient, candidates } = useLast(choice) ?? { recipient: '', candidates: [] };
+  const { recipient, candidates } = useLastDefined(choice) ?? { recipient: '', candidates: [] };
   const [chosen, setChosen] = useState<string>();
   const name = candidates.find((one) => one === chosen);
   const leave = (): void => {
@@ -27,7 +27,7 @@ export function ChooseAddresseeDialog({ choice, choose, close }: ChooseAddressee
       closeDialog={leave}
       title="Выбор получателя"
       messages={[
-        `Адрес ${withOpenDomains(getEmail(recipient))} есть у нескольких контактов. Для кого зашифровать письмо?`,
+        `Адрес ${exposeLookalikeDomains(getEmail(recipient))} есть у нескольких контактов. Для кого зашифровать письмо?`,
       ]}
       successText="Зашифровать"
       isIncomplete={name === undefined}

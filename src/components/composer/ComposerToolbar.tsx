@@ -7,7 +7,7 @@ import { timestampOf } from '../../shared/text/timestampOf';
 import { findChosen } from '../../store/documents/addFiles';
 import { documentsActions } from '../../store/documents/documentsSlice';
 import { attachFiles } from '../../store/mail/drafts/attachFiles';
-import { keepInserted } from '../../store/mail/drafts/insertedPictures';
+import { attachInsertedPicture } from '../../store/mail/drafts/insertedPictures';
 import { signatureEditor } from '../../store/mail/drafts/letterEditors';
 import { messagesActions } from '../../store/mail/messagesSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
@@ -137,7 +137,7 @@ export function ComposerToolbar({ index }: { readonly index: string }) {
         kind="letter"
         // Not the id of the stored draft, because each save replaces the draft.
         pictureOwner={{ isNewMessage: true, messageId: index }}
-        onPicture={(cid) => dispatch(keepInserted(index, cid))}
+        onPicture={(cid) => dispatch(attachInsertedPicture(index, cid))}
       />
       <ActionMenu
         list={shown?.list ?? []}

@@ -15,7 +15,7 @@ import {
   type SendQuestion,
 } from '../../store/mail/drafts/checkBeforeSending';
 import { storePasted } from '../../store/mail/drafts/insertedPictures';
-import { readAsShown } from '../../store/mail/drafts/readAsShown';
+import { fingerprintAsShown } from '../../store/mail/drafts/fingerprintAsShown';
 import {
   startAutosave,
   autosaveDraft,
@@ -26,7 +26,7 @@ import { sendLetter } from '../../store/mail/drafts/sendLetter';
 import { signatureOf } from '../../store/mail/drafts/signature';
 import { selectAccount } from '../../store/mail/accounts/mailAccountsSlice';
 import { messagesActions } from '../../store/mail/messagesSlice';
-import { findEditor, focusEditor, handOverText, onEditorsChange } from '../../store/richText/openEditors';
+import { findEditor, focusEditor, reportShownText, onEditorsChange } from '../../store/richText/openEditors';
 import { saveAgreements } from '../../store/requests/agreements';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../store/state';
 import { notifyFailure } from '../../store/user/notifyFailure';
@@ -84,7 +84,7 @@ const check =
   ): AppThunk<Promise<Checked & { readonly obstacle?: Obstacle }>> =>
   async (dispatch, getState) => {
     const checked = await dispatch(checkCertificatesOf(index));
-    const now = dispatch(readAsShown(index));
+    const now = dispatch(fingerprintAsShown(index));
     // A file that is still being attached would be missing in the sent letter.
     const hasChanged = now && (now !== asked || index in getState().messages.filesToCome);
     const obstacle = hasChanged ? HAS_CHANGED : checkBeforeSending(getState(), index, answers, checked);
@@ -132,8 +132,8 @@ export function MessageComposer() {
 
   async function send(agreed: Answers): Promise<void> {
     // Must come before the first `await`: if the user leaves the tab, its editor no longer passes on the text.
-    handOverText(index);
-    const asked = dispatch(readAsShown(index));
+    reportShownText(index);
+    const asked = dispatch(fingerprintAsShown(index));
     const visit = tabSignal(route);
     setIsChecking(true);
     const isWhole = await hasAllFiles(index);

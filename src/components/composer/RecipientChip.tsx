@@ -2,7 +2,7 @@ import Chip from '@mui/material/Chip';
 import InputBase from '@mui/material/InputBase';
 import { Users, X } from 'lucide-react';
 import { type KeyboardEvent, useRef, useState } from 'react';
-import { isRecipient, personIn } from '../../shared/mail/addresses';
+import { hasValidAddress, parseRecipient } from '../../shared/mail/addresses';
 import { selectAddressee, selectShownAs } from '../../store/mail/drafts/peopleByAddress';
 import { useAppSelector } from '../../store/state';
 import { ListAvatar } from '../common/icons/ListAvatar';
@@ -18,7 +18,7 @@ interface RecipientChipProps {
 
 /** A recipient. Resting the pointer on it shows the address card; a click edits the address. Invalid addresses are red. */
 export function RecipientChip({ entry, remove, change, ...chip }: RecipientChipProps) {
-  const { name, email } = personIn(entry);
+  const { name, email } = parseRecipient(entry);
   const known = useAppSelector((state) => selectAddressee(state, entry).contact);
   const [isShown, setIsShown] = useState(false);
   const [isEdited, setIsEdited] = useState(false);
@@ -41,7 +41,7 @@ export function RecipientChip({ entry, remove, change, ...chip }: RecipientChipP
         // No tooltip, because the address card shows the full name.
         data-tip=""
         variant="outlined"
-        color={isRecipient(entry) ? 'default' : 'error'}
+        color={hasValidAddress(entry) ? 'default' : 'error'}
         avatar={<ListAvatar contact={known ?? { name, email }} size={24} />}
         label={shown}
         deleteIcon={REMOVE}

@@ -5,7 +5,7 @@ import type { RecipientField as Field } from '../../store/mail/drafts/draftReduc
 import { addRecipients, removeGroup } from '../../store/mail/drafts/recipients';
 import { messagesActions } from '../../store/mail/messagesSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
-import { whenReleased } from '../common/keyboard/whenReleased';
+import { afterPointerUp } from '../common/keyboard/afterPointerUp';
 import { AddressField } from './AddressField';
 import { ComposerLine } from './ComposerLine';
 import { useFittingChips } from './useFittingChips';
@@ -53,7 +53,7 @@ export function RecipientField({ index, type, label, children, ...field }: Recip
       <Recipients
         ref={line}
         onBlur={({ currentTarget }) =>
-          whenReleased(() => {
+          afterPointerUp(() => {
             if (!currentTarget.contains(document.activeElement)) setIsUnfolded(false);
           })
         }

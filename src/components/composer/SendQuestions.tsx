@@ -2,7 +2,7 @@ import { withFullStop } from '../../shared/text/withFullStop';
 import type { QuestionKind, SendQuestion } from '../../store/mail/drafts/checkBeforeSending';
 import { PROVIDER_MISSING } from '../../constants/providerMissing';
 import { ConfirmDialog } from '../common/dialogs/ConfirmDialog';
-import { useLast } from '../common/dialogs/useLast';
+import { useLastDefined } from '../common/dialogs/useLastDefined';
 
 interface Texts {
   readonly title: string;
@@ -69,7 +69,7 @@ interface SendQuestionsProps {
 
 /** Asks what the user has to decide before a letter is sent. */
 export function SendQuestions({ question, agree, close }: SendQuestionsProps) {
-  const shown = useLast(question);
+  const shown = useLastDefined(question);
   const { title, messages, accept } = TEXTS[shown?.question ?? 'isEmpty'];
   return (
     <ConfirmDialog

@@ -3,7 +3,7 @@ import { styled } from '@mui/material/styles';
 import { ChevronDown } from 'lucide-react';
 import { useState } from 'react';
 import { PRODUCT_PAGE } from '../../constants/build';
-import { PRODUCT_NAME, SIGNED_IN } from '../../constants/mailFooters';
+import { PRODUCT_NAME, SIGNED_FOOTER_PREFIX } from '../../constants/mailFooters';
 import { selectAccount } from '../../store/mail/accounts/mailAccountsSlice';
 import { editMailAccount, AccountPage } from '../../store/mail/accounts/editMailAccount';
 import { signatureEditor } from '../../store/mail/drafts/letterEditors';
@@ -20,7 +20,7 @@ import { openExternalLink } from '../../store/requests/openExternalLink';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { ActionMenu } from '../common/actions/ActionMenu';
 import { LinkButton } from '../common/actions/LinkButton';
-import { beginningOf } from '../mailAccounts/CustomSelectSign';
+import { signatureExcerpt } from '../mailAccounts/CustomSelectSign';
 import { RichText } from '../richText/RichText';
 import { useTabRoute } from '../shell/tabPlace';
 
@@ -61,7 +61,7 @@ export function SignatureBlock({ index }: { readonly index: string }) {
       {certificate && (
         <div className="signed">
           <div>
-            {SIGNED_IN}
+            {SIGNED_FOOTER_PREFIX}
             <LinkButton
               sx={{ font: 'inherit', letterSpacing: 'inherit' }}
               onClick={() => openExternalLink(PRODUCT_PAGE)}
@@ -92,7 +92,7 @@ export function SignatureBlock({ index }: { readonly index: string }) {
         list={[
           ...signatures.map((one) => ({
             text: one.name,
-            note: anchor ? beginningOf(one.signTextHtml) : undefined,
+            note: anchor ? signatureExcerpt(one.signTextHtml) : undefined,
             action: () => choose(toChosenSign(one)),
           })),
           {

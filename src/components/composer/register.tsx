@@ -1,7 +1,7 @@
 import { addToLetter } from '../../store/mail/drafts/attachFiles';
 import { followMailLink } from '../../store/mail/drafts/beginLetter';
 import { closeDraft, keepAllDrafts } from '../../store/mail/drafts/closeDraft';
-import { reopenUnfinished } from '../../store/mail/drafts/reopenDraft';
+import { recoverDrafts } from '../../store/mail/drafts/reopenDraft';
 import { messagesActions } from '../../store/mail/messagesSlice';
 import { tabKey } from '../../store/user/routes';
 import { selectErrorRoute } from '../../store/user/selectors';
@@ -23,7 +23,7 @@ const isWorkingIn = (fullRoute: string): boolean =>
   document.activeElement?.closest<HTMLElement>('main')?.dataset.route === fullRoute;
 
 const composer: Area = {
-  start: reopenUnfinished,
+  start: recoverDrafts,
   screens: [
     { path: '/message/:index', title: 'Новое сообщение', Component: lazyPart('MessageComposer') },
     { path: '/messageDraft/:index', title: 'Новое сообщение', Component: lazyPart('MessageComposer') },

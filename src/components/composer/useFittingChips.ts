@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useState } from 'react';
 import { LETTER_WIDTH } from '../../constants/appearance';
-import { personIn } from '../../shared/mail/addresses';
+import { parseRecipient } from '../../shared/mail/addresses';
 import { getRenderItemCount } from '../../shared/toolbar';
 
 const LONGEST_NAME = 48;
@@ -24,7 +24,7 @@ export function useFittingChips(line: RefObject<HTMLElement | null>, entries: re
   const count = getRenderItemCount({
     parentRef: { clientWidth },
     list: entries.slice(0, MOST_IN_LINE).map((entry) => ({
-      text: personIn(entry).shown.slice(0, LONGEST_NAME),
+      text: parseRecipient(entry).shown.slice(0, LONGEST_NAME),
       padding: PADDING_PX,
     })),
     gap: GAP_PX,

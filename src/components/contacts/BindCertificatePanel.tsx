@@ -1,7 +1,7 @@
 import Box from '@mui/material/Box';
 import { useState } from 'react';
 import { withFullStop } from '../../shared/text/withFullStop';
-import { bindCertificate, findHolder } from '../../store/contacts/certificateContacts';
+import { bindCertificate, findContactWithCertificate } from '../../store/contacts/certificateContacts';
 import { selectRecipientCandidates } from '../../store/contacts/contactLists';
 import { contactsActions } from '../../store/contacts/contactsSlice';
 import type { ContactEntry } from '../../store/contacts/contactsState';
@@ -10,7 +10,7 @@ import { useAppDispatch, useAppSelector } from '../../store/state';
 import { notValidWord } from '../certificateViews/verdictOf';
 import { ConfirmDialog } from '../common/dialogs/ConfirmDialog';
 import { SearchField } from '../common/fields/SearchField';
-import { useLast } from '../common/dialogs/useLast';
+import { useLastDefined } from '../common/dialogs/useLastDefined';
 import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';
 import { useTabRoute } from '../shell/tabPlace';
 import { TopBarDrawer } from '../shell/topBar/TopBarDrawer';
@@ -22,7 +22,7 @@ export function BindCertificatePanel() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const certificate = useAppSelector(({ contacts }) => contacts.boundCertificate);
-  const bound = useLast(certificate);
+  const bound = useLastDefined(certificate);
   const contacts = useAppSelector(selectRecipientCandidates);
   const [searchString, setSearchString] = useState('');
   const [shown, setShown] = useState<ContactEntry>();
@@ -39,7 +39,7 @@ export function BindCertificatePanel() {
     close();
   };
   const choose = (contact: ContactEntry): void => {
-    const holder = dispatch(findHolder(bound!, searchString));
+    const holder = dispatch(findContactWithCertificate(bound!, searchString));
     setChosen(holder ?? contact);
     if (holder) setQuestion('taken');
     else if (bound!.status === false) setQuestion('invalid');

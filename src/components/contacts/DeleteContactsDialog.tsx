@@ -3,7 +3,7 @@ import { someNames } from '../../shared/text/someNames';
 import type { ContactEntry } from '../../store/contacts/contactsState';
 import { useAppSelector } from '../../store/state';
 import { ConfirmDialog } from '../common/dialogs/ConfirmDialog';
-import { useLast } from '../common/dialogs/useLast';
+import { useLastDefined } from '../common/dialogs/useLastDefined';
 
 interface DeleteContactsDialogProps {
   /** The contacts to delete. The dialog is open while this is defined. */
@@ -17,7 +17,7 @@ const namesOf = (contacts: readonly ContactEntry[]): string =>
 
 /** Asks before contacts are deleted permanently. */
 export function DeleteContactsDialog({ contacts, close, onConfirm }: DeleteContactsDialogProps) {
-  const shown = useLast(contacts) ?? [];
+  const shown = useLastDefined(contacts) ?? [];
   const isSeveral = shown.length > 1;
   const accounts = useAppSelector(({ contacts: { cardDavAdressBooks } }) => cardDavAdressBooks);
   /** Whether the contacts are also deleted on the server, for everyone who shares the address book. */

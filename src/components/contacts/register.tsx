@@ -1,11 +1,11 @@
 import { BookUser, IdCard, MousePointerClick, Users } from 'lucide-react';
-import { leaveMissingBook, restoreAddressBook } from '../../store/contacts/addressBooks';
+import { resetMissingAddressBook, restoreAddressBook } from '../../store/contacts/addressBooks';
 import { CONTACTS_ROUTE, selectContact, selectShownGroup } from '../../store/contacts/contactLists';
 import { contactsActions, contactsSlice } from '../../store/contacts/contactsSlice';
 import { openNewContactTab } from '../../store/contacts/contactTabs';
 import { showDuplicates, stopMerging } from '../../store/contacts/duplicates';
 import { loadAllAddressBooks } from '../../store/contacts/loadContacts';
-import { hearAccounts, hearDirectories } from '../../store/contacts/syncListeners';
+import { handleCardDavSyncResults, handleLdapSyncResults } from '../../store/contacts/syncListeners';
 import { loadTableLayout } from '../../store/contacts/tableLayout';
 import type { AppThunk } from '../../store/state';
 import { selectTabLabel } from '../../store/user/selectors';
@@ -18,7 +18,7 @@ import { certificateOwners } from './certificateOwners';
 const start = (): AppThunk<Promise<void>> => async (dispatch) => {
   void dispatch(loadTableLayout());
   await Promise.all([dispatch(restoreAddressBook()), dispatch(loadAllAddressBooks())]);
-  dispatch(leaveMissingBook());
+  dispatch(resetMissingAddressBook());
 };
 
 const inOneLine = (...names: readonly (string | null | undefined)[]): string =>
@@ -87,7 +87,7 @@ const contacts: Area = {
     { routes: ['settings'], order: 30, Component: lazyPart('BindCertificatePanel') },
   ],
   dialogs: [VCardImportDialog],
-  pushes: { autoSyncCardDav: hearAccounts, autoSyncLdap: hearDirectories },
+  pushes: { autoSyncCardDav: handleCardDavSyncResults, autoSyncLdap: handleLdapSyncResults },
   onTabClosed: ({ route }) => (route === 'searchDuplicates' ? stopMerging() : undefined),
   noticeLinks: [
     {

@@ -3,7 +3,7 @@ import { ONE_MINUTE } from '../../constants/time';
 import { checkChangedOutside, isAnyOutdated } from '../../store/documents/checkSignatures';
 import { documentsActions } from '../../store/documents/documentsSlice';
 import { openDocument } from '../../store/documents/openDocument';
-import { readFactsAnew } from '../../store/documents/readFactsAnew';
+import { refreshFileFacts } from '../../store/documents/refreshFileFacts';
 import { noteOnScreen } from '../../store/documents/rowsOnScreen';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { routeFamily } from '../../store/user/routes';
@@ -49,7 +49,7 @@ export function FileTable<File extends DocumentFileEntry>({
     if (!dispatch(isWanted(fullRoute, listed))) return;
     void dispatch(checkChangedOutside(fullRoute, listed, { isRoutine: true }));
     // The documents screen reads its whole folder again anyway.
-    if (routeFamily(fullRoute) !== 'documents') void dispatch(readFactsAnew(fullRoute, listed));
+    if (routeFamily(fullRoute) !== 'documents') void dispatch(refreshFileFacts(fullRoute, listed));
   });
   useEffect(() => {
     const onFocus = () => look();

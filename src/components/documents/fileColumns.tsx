@@ -13,7 +13,7 @@ import { FileIcon } from './FileIcon';
 
 /** The columns that the lists of files have in common. */
 
-export const NAME: FieldColumn<DocumentFileEntry> = {
+export const NAME_COLUMN: FieldColumn<DocumentFileEntry> = {
   id: 'name',
   title: 'Название',
   share: 1,
@@ -45,9 +45,9 @@ export function FileNote({ file: { place, failure } }: { readonly file: ResultRo
   );
 }
 
-/** `NAME` with a `FileNote`, for lists that can contain files of the same name or failed ones. */
-export const NAME_AND_NOTE: FieldColumn<ResultRow> = {
-  ...NAME,
+/** `NAME_COLUMN` with a `FileNote`, for lists that can contain files of the same name or failed ones. */
+export const NAME_AND_NOTE_COLUMN: FieldColumn<ResultRow> = {
+  ...NAME_COLUMN,
   cell: (file) => (
     <RowName icon={<FileIcon file={file} />}>
       <EllipsisFileName name={file.name} />
@@ -56,7 +56,7 @@ export const NAME_AND_NOTE: FieldColumn<ResultRow> = {
   ),
 };
 
-export const SIZE: FieldColumn<DocumentFileEntry> = {
+export const SIZE_COLUMN: FieldColumn<DocumentFileEntry> = {
   id: 'size',
   title: 'Размер',
   share: 0,
@@ -68,7 +68,7 @@ export const SIZE: FieldColumn<DocumentFileEntry> = {
 };
 
 /** `mtime` is the last change of the content. `ctime` also covers changes of name and permissions. */
-export const changedAt = (time: 'mtime' | 'ctime'): FieldColumn<DocumentFileEntry> => ({
+export const changeTimeColumn = (time: 'mtime' | 'ctime'): FieldColumn<DocumentFileEntry> => ({
   id: time,
   title: 'Изменено',
   share: 0,

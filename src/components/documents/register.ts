@@ -1,7 +1,7 @@
 import { Archive, FileLock, Files, FileText, MousePointerClick } from 'lucide-react';
 import { reloadLocalDocuments } from '../../store/documents/archive';
 import { documentsSlice } from '../../store/documents/documentsSlice';
-import { openFromOutside } from '../../store/documents/openTabs';
+import { openFilesFromSystem } from '../../store/documents/openTabs';
 import { removeTabFolder } from '../../store/documents/removeTabFolder';
 import { selectRunProgress } from '../../store/documents/run/selectRunProgress';
 import { selectOutcome } from '../../store/documents/verify/selectOutcome';
@@ -61,7 +61,7 @@ const documents: Area = {
     },
   ],
   channels: {
-    filesOpened: openFromOutside,
+    filesOpened: openFilesFromSystem,
     profilesImported: () => async (dispatch) => {
       await dispatch(readProfiles());
       await requestMain('profilesAreRead');

@@ -1,11 +1,11 @@
 import { ExternalLink, FolderSearch, Send } from 'lucide-react';
 import { chosenRows } from '../../store/chosenRows';
-import { checkAttachmentsAvailability, ownCopies } from '../../store/documents/attachments';
+import { checkAttachmentsAvailability, replaceAttachmentsByCopies } from '../../store/documents/attachments';
 import { documentsActions } from '../../store/documents/documentsSlice';
 import type { ShownDocuments } from '../../store/documents/lists';
 import { openDocument } from '../../store/documents/openDocument';
 import { type documentsOf, revalidateFiles } from '../../store/documents/revalidateFiles';
-import { sendFiles } from '../../store/mail/drafts/beginLetter';
+import { composeWithFiles } from '../../store/mail/drafts/beginLetter';
 import { viewFileInFolder } from '../../store/requests/viewFileInFolder';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { notifyFailure } from '../../store/user/notifyFailure';
@@ -72,8 +72,8 @@ export function useFileActions(
     dispatch(notifyFailure(route, failures));
     const files = await dispatch(revalidateFiles(route, found, 'не отправлен'));
     const documents = (await companions?.(files)) ?? [];
-    const own = await dispatch(ownCopies(files));
-    if (files.length > 0) dispatch(sendFiles(route, [...own, ...documents]));
+    const own = await dispatch(replaceAttachmentsByCopies(files));
+    if (files.length > 0) dispatch(composeWithFiles(route, [...own, ...documents]));
   };
   return { open, reveal, send };
 }

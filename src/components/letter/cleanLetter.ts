@@ -1,5 +1,5 @@
 import createPurifier, { type Config } from 'dompurify';
-import { parseCidAddress, withLetter } from '../../shared/mail/cidAddress';
+import { parseCidAddress, addLetterToCid } from '../../shared/mail/cidAddress';
 import { withFewMarks } from '../../shared/text/foldText';
 import { isHarmlessPicture } from '../../shared/files/pictures';
 import { dropSlowStyles } from './dropSlowStyles';
@@ -104,7 +104,7 @@ function readdress(root: Element, change: (address: string) => string | undefine
 const isOwn = (address: string): boolean => /^cid:/i.test(address);
 
 /** CSS class of the note that replaces a picture from the web. */
-export const HELD_BACK = 'held-back-picture';
+export const BLOCKED_PICTURE_CLASS = 'held-back-picture';
 
 /** In pixels. Smaller pictures are spacers or tracking pixels, so no note replaces them. */
 const LEAST_PICTURE = 8;
@@ -115,7 +115,7 @@ function sayHeldBack(picture: HTMLElement): void {
   );
   if (isSmall) return;
   const word = picture.ownerDocument.createElement('span');
-  word.className = HELD_BACK;
+  word.className = BLOCKED_PICTURE_CLASS;
   const name = picture.getAttribute('alt')?.trim();
   word.textContent = name ? `Картинка не загружена: ${name}` : 'Картинка не загружена';
   picture.replaceWith(word);
@@ -132,7 +132,7 @@ export function cleanLetter(html: string, previewId?: number): HTMLElement {
   );
   readdress(root, (address) => {
     if (/^http/i.test(address)) return undefined;
-    return isOwn(address) && previewId ? withLetter(address, previewId) : address;
+    return isOwn(address) && previewId ? addLetterToCid(address, previewId) : address;
   });
   fromElsewhere.forEach(sayHeldBack);
   return root;

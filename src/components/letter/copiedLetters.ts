@@ -14,4 +14,4 @@ export function noteCopied(page: Document): void {
  * Whether pasted text may contain pictures of this stored letter. Text from any web page can refer to them, and the user would
  * send them unknowingly.
  */
-export const isCopied = (previewId: number): boolean => copied.has(previewId);
+export const mayPastePicturesOf = (previewId: number): boolean => copied.has(previewId);

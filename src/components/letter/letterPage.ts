@@ -1,5 +1,5 @@
 import { theme } from '../theme/theme';
-import { HELD_BACK } from './cleanLetter';
+import { BLOCKED_PICTURE_CLASS } from './cleanLetter';
 import { markLightTables, ON_LIGHT_GROUND } from './markLightTables';
 
 /** Content security policy for the frame of a letter: only pictures that came with the letter, and the program's font. */
@@ -37,7 +37,7 @@ const OWN_STYLES = `
      layer comes before all sheets. */
   @layer window { :root, body { position: static !important; overflow: visible !important;
     height: auto !important; min-height: 0 !important; max-height: none !important } }
-  .${HELD_BACK} { display: inline-block; margin: 1px; padding: 1px 6px; border: 1px solid ${look.line.strong};
+  .${BLOCKED_PICTURE_CLASS} { display: inline-block; margin: 1px; padding: 1px 6px; border: 1px solid ${look.line.strong};
     border-radius: ${look.radius.small}px; font: 14px/18px ${typography.fontFamily}; letter-spacing: 0;
     text-decoration: none; color: ${palette.text.secondary}; background: ${look.surface.paper} }
   a { color: ${look.link.onPaper} }
@@ -103,7 +103,7 @@ function partLongLines(body: Element): void {
 const OF_WINDOW = ['position', 'overflow', 'overflow-x', 'overflow-y', 'height', 'min-height', 'max-height'];
 
 /** Adds the default styles to a sanitized letter, and removes styles that do not work in a frame as high as its letter. */
-export function dressLetter(letter: HTMLElement, fonts = ''): HTMLElement {
+export function addDefaultStyles(letter: HTMLElement, fonts = ''): HTMLElement {
   dropWindowPlaces(letter);
   // Inline styles with `!important` would override the default styles.
   for (const part of [letter, letter.querySelector('body')])
@@ -118,5 +118,5 @@ export function dressLetter(letter: HTMLElement, fonts = ''): HTMLElement {
 
 /** Replaces the content of the page with a sanitized letter. */
 export function fillPage(page: Document, letter: HTMLElement, fonts = ownFonts()): void {
-  page.documentElement.replaceWith(page.adoptNode(dressLetter(letter, fonts)));
+  page.documentElement.replaceWith(page.adoptNode(addDefaultStyles(letter, fonts)));
 }

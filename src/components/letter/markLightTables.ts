@@ -1,4 +1,4 @@
-import { groundColor } from '../visibleHtml/plainColor';
+import { allowedBackground } from '../visibleHtml/plainColor';
 
 const LIGHT_PARTS = ['table', 'tr', 'td', 'th']
   .flatMap((tag) => [`${tag}[bgcolor]`, `${tag}[style*="background"]`])
@@ -21,7 +21,7 @@ function aroundDarkParts(letter: Element): ReadonlySet<Element> {
   const around = new Set<Element>();
   for (const part of letter.querySelectorAll<HTMLElement>('[bgcolor], [style*="background"]')) {
     const ground = groundOf(part);
-    if (!ground || ground === 'transparent' || groundColor(ground)) continue;
+    if (!ground || ground === 'transparent' || allowedBackground(ground)) continue;
     for (let at = part.parentElement; at && !around.has(at); at = at.parentElement) around.add(at);
   }
   return around;
@@ -42,7 +42,7 @@ export function markLightTables(letter: Element): void {
     let isLight: boolean | undefined;
     for (let at: Element | null = part; at && isLight === undefined; at = at.parentElement) {
       const color = ownColor(at);
-      isLight = known.get(at) ?? (color ? groundColor(color) !== undefined : undefined);
+      isLight = known.get(at) ?? (color ? allowedBackground(color) !== undefined : undefined);
       passed.push(at);
     }
     for (const one of passed) known.set(one, isLight ?? false);
@@ -50,7 +50,7 @@ export function markLightTables(letter: Element): void {
   };
   for (const part of letter.querySelectorAll<HTMLElement>(LIGHT_PARTS)) {
     const ground = groundOf(part);
-    if (!ground || !groundColor(ground) || part.style.color || !isTextLight(part)) continue;
+    if (!ground || !allowedBackground(ground) || part.style.color || !isTextLight(part)) continue;
     if (!around.has(part)) part.classList.add(ON_LIGHT_GROUND);
   }
 }

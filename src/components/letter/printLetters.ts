@@ -1,15 +1,15 @@
-import { openSealed } from '../../store/mail/letters/openSealed';
+import { decryptLetter } from '../../store/mail/letters/decryptLetter';
 import { requestMain } from '../../store/requests/requestMain';
 import type { AppThunk } from '../../store/state';
 import { withFailureNotice } from '../../store/user/withFailureNotice';
 import type { MailMessage } from '../../types/mailMessage';
 import type { PrintedMail } from '../../types/fileRequests';
 import { cleanLetter } from './cleanLetter';
-import { dressLetter } from './letterPage';
+import { addDefaultStyles } from './letterPage';
 
 const asPrinted = ({ id, Subject, content, Date, From, To }: MailMessage): PrintedMail => ({
   subject: Subject ?? '',
-  htmlContent: `<!DOCTYPE html>${dressLetter(cleanLetter(content ?? '', id)).outerHTML}`,
+  htmlContent: `<!DOCTYPE html>${addDefaultStyles(cleanLetter(content ?? '', id)).outerHTML}`,
   date: Date ?? '',
   from: From ?? '',
   to: To ?? [],
@@ -19,6 +19,6 @@ const asPrinted = ({ id, Subject, content, Date, From, To }: MailMessage): Print
 export const printLetters = (route: string, letters: readonly MailMessage[]): AppThunk<Promise<void>> =>
   withFailureNotice(route, async () => {
     // Decrypt letters that the user has not expanded in the conversation.
-    const opened = await Promise.all(letters.map(openSealed));
+    const opened = await Promise.all(letters.map(decryptLetter));
     await requestMain('printMail', opened.map(asPrinted));
   });

@@ -13,7 +13,7 @@ import { FolderFlag, FolderSubtype } from '../../constants/mailFlags';
 import { selectChosenAccount } from '../../store/mail/accounts/mailAccountsSlice';
 import {
   deleteChosen,
-  keepChosen,
+  setChosenLocalOnly,
   markChosenRead,
   readRows,
   selectAreFoldersRead,
@@ -34,7 +34,7 @@ import { AppIconButton } from '../common/actions/AppIconButton';
 import { Toolbar } from '../common/actions/Toolbar';
 import { DeleteLettersDialog } from './DeleteLettersDialog';
 import { focusLetterList } from './focusLetterList';
-import { useAskedRows } from './useAskedRows';
+import { useRowsWhenOpened } from './useRowsWhenOpened';
 
 /** Buttons for the ticked letters, or else for the selected one. */
 export function MessageListToolbar() {
@@ -52,7 +52,7 @@ export function MessageListToolbar() {
   const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
   const [isChangingPlace, setIsChangingPlace] = useState(false);
   const [isDeleting, setIsDeleting] = useState(false);
-  const doomed = useAskedRows(targets, isDeleting);
+  const doomed = useRowsWhenOpened(targets, isDeleting);
   const trashIds = useAppSelector(selectTrashIds);
   const withoutTrash = useAppSelector(selectWithoutTrash);
   const hasServer = useAppSelector(selectHasServer);
@@ -88,7 +88,7 @@ export function MessageListToolbar() {
 
   async function changePlace(): Promise<void> {
     setIsChangingPlace(true);
-    await dispatch(keepChosen(dispatch(readRows(withServer)), !isAllLocal));
+    await dispatch(setChosenLocalOnly(dispatch(readRows(withServer)), !isAllLocal));
     setIsChangingPlace(false);
   }
 

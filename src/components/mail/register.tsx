@@ -1,7 +1,7 @@
 import { Inbox, Lock, Mail, MousePointerClick } from 'lucide-react';
 import { loadMailAccounts } from '../../store/mail/accounts/loadMailAccounts';
 import { mailAccountsSlice } from '../../store/mail/accounts/mailAccountsSlice';
-import { hearSync } from '../../store/mail/folders/synchronise';
+import { handleSyncResults } from '../../store/mail/folders/synchronise';
 import { messagesSlice } from '../../store/mail/messagesSlice';
 import { MAIL_ROUTE } from '../../store/mail/messagesState';
 import { addMailAccount } from '../mailAccounts/addMailAccount';
@@ -39,7 +39,7 @@ const mail: Area = {
   ],
   menu: [{ label: 'Почта', route: MAIL_ROUTE, icon: Mail, order: 10 }],
   dialogs: [MoveLettersPanel],
-  pushes: { autoSyncMail: hearSync },
+  pushes: { autoSyncMail: handleSyncResults },
   start: loadMailAccounts,
   placeholders: {
     messages: { icon: Inbox, text: 'Здесь пока нет писем' },

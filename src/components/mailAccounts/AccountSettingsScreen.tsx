@@ -7,7 +7,7 @@ import { Stacked } from '../common/layout';
 import { PageTabs } from '../common/panels/PageTabs';
 import { TabPanel } from '../common/panels/TabPanel';
 import { useTabKey, useTabRoute } from '../shell/tabPlace';
-import { useChanges } from '../shell/useChanges';
+import { useUnsavedChanges } from '../shell/useUnsavedChanges';
 import { ConnectionTab } from './connection/ConnectionTab';
 import { MailingsTab } from './mailings/MailingsTab';
 import { MailSecurityTab } from './MailSecurityTab';
@@ -34,7 +34,7 @@ function MailAccountSettings({ accountId }: { readonly accountId: number }) {
   const tab = useAppSelector(({ user }) => user.userTabs.find((one) => one.route === route));
   const asked = tab?.index ?? 0;
   const [isEdited, setIsEdited] = useState(false);
-  useChanges(isEdited);
+  useUnsavedChanges(isEdited);
   // If the connection has unsaved changes, its page stays until the user has decided about them.
   const isHeld = isEdited && asked !== CONNECTION;
   const shown = isHeld ? CONNECTION : asked;

@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { NO_SIGNATURE } from '../../constants/mailFooters';
+import { NO_MAIL_SIGNATURE } from '../../constants/mailFooters';
 import type { MailSignature } from '../../types/mailAccount';
 import { ChoiceField } from '../common/fields/ChoiceField';
 import { bodyOf, cleanForEditing } from '../letter/cleanLetter';
@@ -7,7 +7,7 @@ import { bodyOf, cleanForEditing } from '../letter/cleanLetter';
 const MOST_LETTERS = 60;
 
 /** Returns the first words of a mail signature as plain text. */
-export function beginningOf(html: string): string {
+export function signatureExcerpt(html: string): string {
   // `textContent` has no line breaks, so words of different lines need a space between them.
   const spaced = html.replace(/<(br|\/p|\/div|\/li|\/td|\/h\d)\b/gi, ' $&');
   const text = (bodyOf(cleanForEditing(spaced)).textContent ?? '').trim().replace(/\s+/g, ' ');
@@ -26,14 +26,14 @@ interface CustomSelectSignProps {
 /** Field for choosing the mail signature of automatic letters. */
 export function CustomSelectSign({ signatures, value, hasUsual, onChange }: CustomSelectSignProps) {
   const notes = useMemo(
-    () => Object.fromEntries(signatures.map(({ id, signTextHtml }) => [id, beginningOf(signTextHtml)])),
+    () => Object.fromEntries(signatures.map(({ id, signTextHtml }) => [id, signatureExcerpt(signTextHtml)])),
     [signatures],
   );
   const names = Object.fromEntries(signatures.map(({ id, name }) => [id, name]));
   const none = 'Без подписи';
   const choices =
     hasUsual && signatures.some((signature) => signature.default)
-      ? { default: 'Подпись по умолчанию', [NO_SIGNATURE]: none, ...names }
+      ? { default: 'Подпись по умолчанию', [NO_MAIL_SIGNATURE]: none, ...names }
       : { default: none, ...names };
   return (
     <ChoiceField

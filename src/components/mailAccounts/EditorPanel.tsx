@@ -3,7 +3,7 @@ import { Fragment, type ReactNode, useState } from 'react';
 import { AppIconButton } from '../common/actions/AppIconButton';
 import { PanelHead } from '../common/panels/PanelHead';
 import { TopBarDrawer } from '../shell/topBar/TopBarDrawer';
-import { useUnsaved } from '../shell/useUnsaved';
+import { useUnsavedQuestion } from '../shell/useUnsavedQuestion';
 
 const WIDTH = 640;
 
@@ -34,7 +34,7 @@ export function EditorPanel({ isOpen, close, title, children }: EditorPanelProps
     setIsEdited(false);
     close();
   };
-  const { ask, question } = useUnsaved(isEdited, leave);
+  const { ask, question } = useUnsavedQuestion(isEdited, leave);
   return (
     <>
       <TopBarDrawer isOpen={isOpen} close={leave} ask={ask} title={title} width={WIDTH} hasOwnHead>

@@ -1,7 +1,7 @@
 import { styled } from '@mui/material/styles';
 import Switch from '@mui/material/Switch';
 import { type ReactNode, useState } from 'react';
-import { useLast } from '../common/dialogs/useLast';
+import { useLastDefined } from '../common/dialogs/useLastDefined';
 import { DragGrip } from '../common/DragGrip';
 import { LinkButton } from '../common/actions/LinkButton';
 import { DeleteItemDialog } from './DeleteItemDialog';
@@ -98,7 +98,7 @@ export function ItemList<Item extends ListedItem>({
   const [dragged, setDragged] = useState<string>();
   /** Id of the item that the user wants to delete, or "all". Undefined while the question is closed. */
   const [asked, setAsked] = useState<string>();
-  const [head, message] = useLast(asked) === 'all' ? words.all : words.one;
+  const [head, message] = useLastDefined(asked) === 'all' ? words.all : words.one;
   if (items.length === 0) return null;
 
   const move = (id: string, target: string | undefined): void => {

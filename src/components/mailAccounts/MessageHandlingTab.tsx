@@ -1,4 +1,4 @@
-import type { None } from '../../shared/assertNever';
+import type { AssertEmpty } from '../../shared/assertNever';
 import type { HandlingSwitch } from '../../shared/mail/mailAccounts';
 import { FormSection } from '../common/fields/FormSection';
 import { RadioLines } from '../common/fields/RadioLines';
@@ -19,7 +19,7 @@ const SWITCHES = {
 } as const;
 
 /** If this does not compile, add the new switch to `SWITCHES`, or here if the page does not show it. */
-export type Unlisted = None<
+export type Unlisted = AssertEmpty<
   Exclude<
     HandlingSwitch,
     (typeof SWITCHES)[keyof typeof SWITCHES][number][0] | 'imagesDisplay' | 'newLetterNotification'

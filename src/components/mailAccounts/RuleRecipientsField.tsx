@@ -1,7 +1,7 @@
 import FormHelperText from '@mui/material/FormHelperText';
 import { styled } from '@mui/material/styles';
 import { useState } from 'react';
-import { getEmail, personIn, personWithAddress } from '../../shared/mail/addresses';
+import { getEmail, parseRecipient, personWithAddress } from '../../shared/mail/addresses';
 import { readRecipients } from '../../store/mail/drafts/recipients';
 import { useAppDispatch } from '../../store/state';
 import type { NamedAddress } from '../../types/mailRules';
@@ -66,7 +66,7 @@ export function RuleRecipientsField({
     text: string | readonly string[],
   ): readonly NamedAddress[] => {
     const added = dispatch((_, getState) => readRecipients(getState(), text));
-    const named = [...recent.map(personIn), ...[text].flat().flatMap(nameBeforeSlash)];
+    const named = [...recent.map(parseRecipient), ...[text].flat().flatMap(nameBeforeSlash)];
     const listed = new Set(list.map(({ email }) => email.toLowerCase()));
     const others = added.filter(({ email }) => {
       const address = email.toLowerCase();

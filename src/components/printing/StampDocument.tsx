@@ -1,7 +1,7 @@
 import { Document, Image, Page, StyleSheet, Text, View } from '@react-pdf/renderer';
 import { STAMP_PADDING, STAMP_TEXT } from '../../store/documents/stamp/stampText';
 import type { Size, StampRequisitesSettings } from '../../types/pdfStamp';
-import { points } from './points';
+import { pixelsToPoints } from './pixelsToPoints';
 
 export interface StampDocumentProps {
   readonly size: Size;
@@ -18,14 +18,14 @@ const TITLE = 'Документ\u00a0подписан электронной\u00
 
 const styles = StyleSheet.create({
   all: { flexDirection: 'row', overflow: 'hidden' },
-  side: { width: '25%', padding: points(4), fontFamily: 'Inter', fontSize: 11 },
+  side: { width: '25%', padding: pixelsToPoints(4), fontFamily: 'Inter', fontSize: 11 },
   stamp: { flex: 1, justifyContent: 'center', ...STAMP_PADDING },
-  border: { borderWidth: points(2), borderStyle: 'solid', borderColor: '#000' },
-  head: { flexDirection: 'row', alignItems: 'center', flexShrink: 0, height: points(48) },
-  logo: { width: points(64), height: points(48), objectFit: 'contain' },
+  border: { borderWidth: pixelsToPoints(2), borderStyle: 'solid', borderColor: '#000' },
+  head: { flexDirection: 'row', alignItems: 'center', flexShrink: 0, height: pixelsToPoints(48) },
+  logo: { width: pixelsToPoints(64), height: pixelsToPoints(48), objectFit: 'contain' },
   title: {
     flex: 1,
-    padding: points(4),
+    padding: pixelsToPoints(4),
     fontFamily: 'InterBold',
     fontSize: 11,
     fontWeight: 700,

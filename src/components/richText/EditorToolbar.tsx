@@ -20,7 +20,7 @@ import {
   Undo2,
 } from 'lucide-react';
 import { type ReactNode, useState, useSyncExternalStore } from 'react';
-import { findEditor, findUsedEditor, onEditorsChange } from '../../store/richText/openEditors';
+import { findEditor, findLastFocusedEditor, onEditorsChange } from '../../store/richText/openEditors';
 import { ActionMenu, type MenuAction } from '../common/actions/ActionMenu';
 import { AppIconButton } from '../common/actions/AppIconButton';
 import { AppTooltip } from '../common/text/AppTooltip';
@@ -288,7 +288,7 @@ function Tools({
 export default function EditorToolbar({ editorKey, besideKey, ...props }: EditorToolbarProps) {
   const text = useSyncExternalStore(onEditorsChange, () => findEditor(editorKey)) as TextEditor | undefined;
   const used = useSyncExternalStore(onEditorsChange, () =>
-    findUsedEditor(editorKey, besideKey),
+    findLastFocusedEditor(editorKey, besideKey),
   ) as typeof text;
   if (!text || !used) return undefined;
   const key = used === text ? editorKey : besideKey;

@@ -1,18 +1,23 @@
 import { Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { Selection } from '@tiptap/pm/state';
-import { findEditor, keepEditor, type OpenEditor, tellOfEditors } from '../../store/richText/openEditors';
+import {
+  findEditor,
+  registerEditor,
+  type OpenEditor,
+  notifyEditorListeners,
+} from '../../store/richText/openEditors';
 import { letterExtensions, shownAddress } from './extensions';
 import {
   addLineBelowTable,
   pasteCells,
-  placeCursorAnew,
+  clearBrowserSelection,
   readPastedText,
   replaceEmptyParagraph,
-  takeOutOfOnlyCell,
+  unwrapSingleCell,
 } from './pasted';
 import { toEditable } from './toEditable';
-import { asWritten, toHtml } from './toHtml';
+import { serializedToEditable, toHtml } from './toHtml';
 import { toCopiedText, toPlainText } from './toPlainText';
 
 const PAUSE_MS = 500;
@@ -37,7 +42,7 @@ export interface TextOptions {
 
 type Given = Pick<TextOptions, 'html' | 'isOwn'>;
 
-const read = ({ html, isOwn }: Given): string => (isOwn ? asWritten(html) : toEditable(html));
+const read = ({ html, isOwn }: Given): string => (isOwn ? serializedToEditable(html) : toEditable(html));
 
 let ahead: (Given & { readonly editable: string }) | undefined;
 
@@ -81,9 +86,9 @@ export class TextEditor implements OpenEditor {
         clipboardTextParser: readPastedText,
         clipboardTextSerializer: toCopiedText,
         transformPasted: (pasted, view) =>
-          addLineBelowTable(replaceEmptyParagraph(takeOutOfOnlyCell(pasted), view), view),
+          addLineBelowTable(replaceEmptyParagraph(unwrapSingleCell(pasted), view), view),
         handlePaste: (view, event, pasted) => {
-          placeCursorAnew(view, pasted);
+          clearBrowserSelection(view, pasted);
           return pasteCells(view, event, pasted);
         },
         // If the text begins with a table, the browser would place the cursor beside the table or not move it at all.
@@ -119,7 +124,7 @@ export class TextEditor implements OpenEditor {
     });
     this.editor.on('focus', () => {
       this.usedAt = performance.now();
-      tellOfEditors();
+      notifyEditorListeners();
     });
   }
 
@@ -144,11 +149,11 @@ export class TextEditor implements OpenEditor {
   /** Sets the only listener for changes, which is the owner of the text while it is shown. Returns a function that removes it. */
   listen(tell: (written: WrittenText) => void): () => void {
     this.tell = tell;
-    tellOfEditors();
+    notifyEditorListeners();
     return () => {
       this.flush();
       if (this.tell === tell) this.tell = undefined;
-      tellOfEditors();
+      notifyEditorListeners();
     };
   }
 
@@ -223,6 +228,6 @@ export function editorOf(key: string, options: TextOptions): TextEditor {
   const kept = findEditor(key) as TextEditor | undefined;
   if (kept) return kept;
   const editor = new TextEditor(options);
-  keepEditor(key, editor);
+  registerEditor(key, editor);
   return editor;
 }

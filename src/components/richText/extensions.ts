@@ -5,7 +5,7 @@ import TextAlign from '@tiptap/extension-text-align';
 import { TextStyleKit } from '@tiptap/extension-text-style';
 import StarterKit from '@tiptap/starter-kit';
 import { Link } from '@tiptap/extension-link';
-import { parseCidAddress, withLetter } from '../../shared/mail/cidAddress';
+import { parseCidAddress, addLetterToCid } from '../../shared/mail/cidAddress';
 
 /** Returns an attribute that stores the named styles of an element. Others are dropped, as they could cover nearby content. */
 const styles = (...names: readonly string[]) => ({
@@ -92,7 +92,7 @@ const sizeOf = (name: 'width' | 'height', more = '') => ({
 /** Adds the id of the letter to the "cid:" address of a picture, or else the window could not load the picture. */
 export const shownAddress = (address: string, previewId: number | undefined): string => {
   const picture = parseCidAddress(address);
-  return previewId && picture && !picture.previewId ? withLetter(address, previewId) : address;
+  return previewId && picture && !picture.previewId ? addLetterToCid(address, previewId) : address;
 };
 
 const pictureOf = (previewId: number | undefined) =>

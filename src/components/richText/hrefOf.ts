@@ -1,6 +1,6 @@
-import { checkEmail, isUrlValid, withLatinDomain } from '../../shared/mail/addresses';
+import { checkEmail, isUrlValid, toAsciiDomain } from '../../shared/mail/addresses';
 
-const isMailAddress = (text: string): boolean => !/[/<\s]/.test(text) && checkEmail(withLatinDomain(text));
+const isMailAddress = (text: string): boolean => !/[/<\s]/.test(text) && checkEmail(toAsciiDomain(text));
 
 /**
  * Returns the `href` for an address that the user has entered, or undefined if it is invalid. The unchanged address of an

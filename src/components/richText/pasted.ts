@@ -17,7 +17,7 @@ export function readPastedText(text: string, place: ResolvedPos): Slice {
 }
 
 /** Spreadsheets copy a single cell as a table. Returns only its text, so that it is pasted into the current line or cell. */
-export function takeOutOfOnlyCell(pasted: Slice): Slice {
+export function unwrapSingleCell(pasted: Slice): Slice {
   let { content } = pasted;
   while (content.childCount === 1 && content.firstChild!.type.spec.tableRole)
     content = content.firstChild!.content;
@@ -44,7 +44,7 @@ export function addLineBelowTable(pasted: Slice, { state }: EditorView): Slice {
  * Removes the browser's selection, so that the editor sets it again after pasting. Otherwise, after a click into an empty text,
  * the browser would continue in the first cell of the pasted table.
  */
-export function placeCursorAnew({ dom }: EditorView, pasted: Slice): void {
+export function clearBrowserSelection({ dom }: EditorView, pasted: Slice): void {
   if (pasted.size > 0) dom.ownerDocument.getSelection()?.removeAllRanges();
 }
 

@@ -1,4 +1,4 @@
-import { isCopied } from '../letter/copiedLetters';
+import { mayPastePicturesOf } from '../letter/copiedLetters';
 import { theme } from '../theme/theme';
 import { parseVisibleHtml } from '../visibleHtml/parseVisibleHtml';
 
@@ -119,7 +119,7 @@ function dropLastBreaks(root: HTMLElement): void {
 
 /** Converts HTML from outside for the editor, without scripts and hidden text, and only with styles that the editor supports. */
 export function toEditable(html: string, isPasted = false): string {
-  const root = parseVisibleHtml(html, isPasted ? isCopied : undefined);
+  const root = parseVisibleHtml(html, isPasted ? mayPastePicturesOf : undefined);
   // Text that was copied in the editor itself needs no conversion.
   if (!root.querySelector('[data-pm-slice]')) {
     makeParagraphs(root);

@@ -5,7 +5,7 @@ import { bodyOf, cleanForEditing } from '../letter/cleanLetter';
 const withEmptyLines = (html: string): string => html.replace(/(<p(?: [^>]*)?>|<br>)<\/p>/g, '$1<br></p>');
 
 /** Converts the output of `toHtml` back for the editor. */
-export const asWritten = (html: string): string =>
+export const serializedToEditable = (html: string): string =>
   bodyOf(cleanForEditing(html)).innerHTML.replaceAll('<br></p>', '</p>');
 
 /** Replaces repeated and leading spaces by non-breaking ones, because other programs would not show them. */

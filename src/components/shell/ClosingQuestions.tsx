@@ -1,23 +1,23 @@
 import { useEffect } from 'react';
 import { requestMain } from '../../store/requests/requestMain';
 import { useAppDispatch, useAppSelector } from '../../store/state';
-import { goOnClosing, selectChangedTabs, selectUnsavedPlaces } from '../../store/user/closeTabs';
+import { confirmClosing, selectChangedTabs, selectUnsavedPlaces } from '../../store/user/closeTabs';
 import { userActions } from '../../store/user/userSlice';
 import { ConfirmDialog } from '../common/dialogs/ConfirmDialog';
 import { UnsavedQuestion } from '../common/dialogs/UnsavedQuestion';
-import { useLast } from '../common/dialogs/useLast';
+import { useLastDefined } from '../common/dialogs/useLastDefined';
 
 /** Dialogs shown before tabs are closed or the program quits with unsaved changes or an unfinished run. */
 export function ClosingQuestions() {
   const dispatch = useAppDispatch();
   const closing = useAppSelector(({ user }) => user.closing);
-  const places = useLast(useAppSelector(selectUnsavedPlaces));
+  const places = useLastDefined(useAppSelector(selectUnsavedPlaces));
   const hasChanges = useAppSelector((state) => selectChangedTabs(state).size > 0);
   // `quitApp` needs this when the tray quits the program. Resending it on `closing` proves that the page is alive.
   useEffect(() => void requestMain('noteChanges', hasChanges), [hasChanges, closing]);
 
   const stay = (): void => void dispatch(userActions.askBeforeClosing(undefined));
-  const goOn = (): void => void (closing && dispatch(goOnClosing(closing)));
+  const goOn = (): void => void (closing && dispatch(confirmClosing(closing)));
   const question = closing?.questions[0];
   return (
     <>

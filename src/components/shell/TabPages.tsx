@@ -5,7 +5,7 @@ import { selectCurrentRoute } from '../../store/user/selectors';
 import type { UserTab } from '../../store/user/userState';
 import { ErrorBoundary } from './ErrorBoundary';
 import { useAreas } from './joinAreas';
-import { comeUp, enterPage } from './keepFocus';
+import { blockStrayInput, restorePageFocus } from './keepFocus';
 import { TabPlace } from './tabPlace';
 
 const Page = styled('main')({
@@ -25,9 +25,9 @@ const TabPage = memo(({ route, label, timesUnasked = 0 }: TabPageProps) => {
   const Component = useAreas().findScreen(route)?.Component;
   const page = useRef<HTMLElement>(null);
   // A layout effect runs before the next key press, which could otherwise type into the page's first field.
-  useLayoutEffect(() => comeUp(page.current!, timesUnasked), [timesUnasked]);
+  useLayoutEffect(() => blockStrayInput(page.current!, timesUnasked), [timesUnasked]);
   // A normal effect runs after a closing menu or dialog has returned the focus to its opener.
-  useEffect(() => enterPage(page.current!), []);
+  useEffect(() => restorePageFocus(page.current!), []);
   return (
     <TabPlace value={route}>
       <Page ref={page} aria-label={label} data-route={route}>

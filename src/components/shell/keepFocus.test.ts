@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { fireEvent } from '@testing-library/react';
 import { expect, it } from 'vitest';
-import { enterPage, keepFocus } from './keepFocus';
+import { restorePageFocus, keepFocus } from './keepFocus';
 
 it('takes the second half of a double click for no press of what the first one has brought', () => {
   document.body.innerHTML = '<main><button></button></main><main><input></main>';
@@ -22,7 +22,7 @@ it('gives the focus back to no control of a page that comes by itself while the 
     button.focus();
     input.focus();
     fireEvent.keyDown(input, { key });
-    enterPage(page);
+    restorePageFocus(page);
     return document.activeElement;
   };
   expect([focusedAfter('F6'), focusedAfter('а')]).toEqual([button, page]);

@@ -1,6 +1,6 @@
-import { goOnWriting } from '../../store/richText/openEditors';
+import { focusEditorOf } from '../../store/richText/openEditors';
 import { controlsIn, isUsable } from '../common/keyboard/controlsIn';
-import { UNREAD_MS } from '../common/dialogs/unread';
+import { EARLY_CLICK_MS } from '../common/dialogs/earlyClicks';
 import { isBehindDialog } from '../common/keyboard/useShortcuts';
 
 /**
@@ -99,7 +99,7 @@ function remember(element: HTMLElement): void {
 }
 
 function restoreFocus(element: HTMLElement): void {
-  if (!element.isContentEditable || !goOnWriting(element)) element.focus({ preventScroll: true });
+  if (!element.isContentEditable || !focusEditorOf(element)) element.focus({ preventScroll: true });
 }
 
 /**
@@ -180,11 +180,11 @@ const isInUnseenPage = (element: Element): boolean => element.closest('main')?.s
  * Called when a page appears. If the user did not ask for it, its fields lose the focus, so that keys meant for the previous
  * page do not type into them.
  */
-export function comeUp(page: HTMLElement, timesUnasked: number): void {
+export function blockStrayInput(page: HTMLElement, timesUnasked: number): void {
   const isBack = shownBefore.has(page);
   shownBefore.add(page);
   const isUnasked = timesUnasked !== (unasked.get(page) ?? 0);
-  if (isUnasked) ignorePresses(page, UNREAD_MS);
+  if (isUnasked) ignorePresses(page, EARLY_CLICK_MS);
   else if (isBack && !isActing) ignorePresses(page, UNSEEN_MS);
   if (!isUnasked) return;
   unasked.set(page, timesUnasked);
@@ -200,7 +200,7 @@ export function comeUp(page: HTMLElement, timesUnasked: number): void {
  * Called when a page becomes visible. Restores the focus to where it was last in this page, unless the user is moving along the
  * tabs.
  */
-export function enterPage(page: HTMLElement): void {
+export function restorePageFocus(page: HTMLElement): void {
   const { activeElement } = document;
   const isAmongTabs = activeElement?.matches('#tabBar [aria-selected=true]:focus-visible') ?? false;
   const popUp = activeElement?.closest('[role=dialog], [role=menu]');

@@ -1,16 +1,16 @@
 import { type ComponentType, createElement, Suspense, use } from 'react';
 
-type Parts = typeof import('./laterParts');
+type Parts = typeof import('./lazyComponents');
 
 let parts: Parts | undefined;
 let loading: Promise<Parts> | undefined;
 
 /** Loads the chunk with all lazy components, once. */
 export const loadParts = (): Promise<Parts> =>
-  (loading ??= import('./laterParts').then((loaded) => (parts = loaded)));
+  (loading ??= import('./lazyComponents').then((loaded) => (parts = loaded)));
 
 const waiting = new Set<unknown>();
-export const isForLater = (component: unknown): boolean => waiting.has(component);
+export const isLazyPart = (component: unknown): boolean => waiting.has(component);
 
 /**
  * Returns a component that renders nothing until its code is loaded. Leaving this code out of the first chunk speeds up the

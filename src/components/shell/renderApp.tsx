@@ -1,6 +1,6 @@
 import { createRoot } from 'react-dom/client';
 import { createAppStore, type AppStore } from '../../store/createAppStore';
-import { learnDataPaths } from '../../store/dataPaths';
+import { loadDataPaths } from '../../store/dataPaths';
 import { requestMain } from '../../store/requests/requestMain';
 import { loadUserParam } from '../../store/requests/userParams';
 import { loadColumnWidths } from '../../store/user/columnWidths';
@@ -9,7 +9,7 @@ import { AppRoot } from './AppRoot';
 import type { Area } from './area';
 import { dispatchReaction } from './dispatchReaction';
 import { type Areas, joinAreas } from './joinAreas';
-import { isForLater, loadParts } from './lazyParts';
+import { isLazyPart, loadParts } from './lazyParts';
 import { subscribeMainProcessEvents } from './subscribeMainProcessEvents';
 import { watchClosedTabs } from './watchClosedTabs';
 
@@ -31,7 +31,7 @@ async function makeStore({ list, menu, canBeHome, findScreen }: Areas): Promise<
     (tab) => tab && canBeHome(tab.route),
   );
   // Load the code of the first screen now, or else the window would open empty.
-  if (homeTab && isForLater(findScreen(homeTab.route)?.Component)) await loadParts();
+  if (homeTab && isLazyPart(findScreen(homeTab.route)?.Component)) await loadParts();
   return createAppStore(
     list.flatMap(({ slices = [] }) => slices),
     {
@@ -53,7 +53,7 @@ export async function renderApp(
   rest?: Promise<unknown>,
 ): Promise<void> {
   const areas = joinAreas(list);
-  const opening = Promise.all([makeStore(areas), learnDataPaths()]).then(([store]) => store);
+  const opening = Promise.all([makeStore(areas), loadDataPaths()]).then(([store]) => store);
   // Subscribe before the first `await`: messages without a listener are dropped once the page has loaded.
   subscribeMainProcessEvents(list, opening);
   const store = await opening;

@@ -1,7 +1,7 @@
 import type { AppStore } from '../../store/createAppStore';
 import { deleteTabData } from '../../store/deleteTabData';
 import { routeFamily, tabKey } from '../../store/user/routes';
-import { endVisit } from '../../store/user/tabSignals';
+import { abortTabSignal } from '../../store/user/tabSignals';
 import type { Area } from './area';
 import { dispatchReaction } from './dispatchReaction';
 
@@ -21,7 +21,7 @@ export function watchClosedTabs(store: AppStore, areas: readonly Area[]): void {
   });
 
   function cleanUp(fullRoute: string): void {
-    endVisit(fullRoute);
+    abortTabSignal(fullRoute);
     const route = routeFamily(fullRoute);
     const index = tabKey(fullRoute);
     for (const { onTabClosed } of areas) dispatchReaction(store, () => onTabClosed?.({ route, index }));

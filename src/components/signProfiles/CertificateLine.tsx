@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { shortTime } from '../../shared/text/dates';
 import { isPast } from '../../shared/text/isPast';
-import { asKeptNow } from '../../store/certificates/withCurrentStatus';
+import { withStatusOrImportHint } from '../../store/certificates/withCurrentStatus';
 import { useAppSelector } from '../../store/state';
 import type { PkiItem } from '../../types/pkiItem';
 import { CertificateCategoryIcon } from '../certificateViews/CertificateCategoryIcon';
@@ -17,7 +17,7 @@ interface CertificateLineProps {
 
 /** Shows owner, issuer and expiry date of a chosen certificate, and the reason if it is not valid. */
 export function CertificateLine({ certificate, children }: CertificateLineProps) {
-  const known = useAppSelector((state) => asKeptNow(state, certificate));
+  const known = useAppSelector((state) => withStatusOrImportHint(state, certificate));
   const { category, status, isUnproven, reason, issuerFriendlyName, notAfter } = known;
   return (
     <ItemLine>

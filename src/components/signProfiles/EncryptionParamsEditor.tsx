@@ -3,7 +3,7 @@ import { ChoiceField } from '../common/fields/ChoiceField';
 import { FieldRow } from '../common/fields/FieldRow';
 import { FormSection } from '../common/fields/FormSection';
 import { TickLine } from '../common/fields/TickLine';
-import { ALGORITHMS, FILE_ENCODINGS, knownIn } from './texts';
+import { ALGORITHMS, FILE_ENCODINGS, keyOrFirst } from './texts';
 
 interface EncryptionParamsEditorProps extends Pick<
   SignProfile,
@@ -40,8 +40,8 @@ export const EncryptionParamsEditor = ({
       summary={
         folds &&
         [
-          ALGORITHMS[knownIn(ALGORITHMS, encryptionAlgorithm)],
-          FILE_ENCODINGS[knownIn(FILE_ENCODINGS, fileEncoding)],
+          ALGORITHMS[keyOrFirst(ALGORITHMS, encryptionAlgorithm)],
+          FILE_ENCODINGS[keyOrFirst(FILE_ENCODINGS, fileEncoding)],
           deleteSourceFiles && 'исходные файлы удаляются',
         ]
           .filter(Boolean)
@@ -52,7 +52,7 @@ export const EncryptionParamsEditor = ({
         <ChoiceField
           label="Алгоритм шифрования"
           width={210}
-          value={knownIn(ALGORITHMS, encryptionAlgorithm)}
+          value={keyOrFirst(ALGORITHMS, encryptionAlgorithm)}
           choices={ALGORITHMS}
           disabled={disabledAll || disabledEncryptionAlgorithm}
           onChange={handleChangeEncryptionAlgorithm}
@@ -60,7 +60,7 @@ export const EncryptionParamsEditor = ({
         <ChoiceField
           label="Кодировка файлов"
           width={210}
-          value={knownIn(FILE_ENCODINGS, fileEncoding)}
+          value={keyOrFirst(FILE_ENCODINGS, fileEncoding)}
           choices={FILE_ENCODINGS}
           disabled={disabledAll || disabledFileEncoding}
           onChange={handleChangeFileEncoding}

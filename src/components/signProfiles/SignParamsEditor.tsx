@@ -6,7 +6,7 @@ import { InfoHint } from '../common/fields/InfoHint';
 import { LinkButton } from '../common/actions/LinkButton';
 import { TickLine } from '../common/fields/TickLine';
 import { type SignStandardProps, SignStandardSelect } from './SignStandardSelect';
-import { knownIn, SIGN_ENCODINGS, SIGN_EXTENSIONS, SIGN_TYPES } from './texts';
+import { keyOrFirst, SIGN_ENCODINGS, SIGN_EXTENSIONS, SIGN_TYPES } from './texts';
 
 const STAMP_HINT =
   'Для PDF-файлов в пакет с\u00a0результатами будет добавлена печатная форма документа с\u00a0визуальным\u00a0штампом подписи.';
@@ -52,7 +52,7 @@ export function SignParamsEditor({
         <ChoiceField
           label="Кодировка подписи"
           width={122}
-          value={knownIn(SIGN_ENCODINGS, props.signatureEncoding)}
+          value={keyOrFirst(SIGN_ENCODINGS, props.signatureEncoding)}
           choices={SIGN_ENCODINGS}
           disabled={disabledAll || disabledSignatureEncoding}
           onChange={props.handleChangeSignEncoding}
@@ -60,7 +60,7 @@ export function SignParamsEditor({
         <ChoiceField
           label="Вид подписи"
           width={152}
-          value={knownIn(SIGN_TYPES, props.signType)}
+          value={keyOrFirst(SIGN_TYPES, props.signType)}
           choices={SIGN_TYPES}
           disabled={disabledAll || disabledSignType}
           onChange={props.handleChangeSignType}

@@ -1,5 +1,5 @@
 import { ChoiceField } from '../common/fields/ChoiceField';
-import { knownIn, STANDARDS } from './texts';
+import { keyOrFirst, STANDARDS } from './texts';
 
 const NOTES = {
   'CAdES-BES': 'Классическая подпись',
@@ -33,7 +33,7 @@ export const SignStandardSelect = ({
     label="Стандарт подписи"
     hint={HINT}
     width={184}
-    value={knownIn(STANDARDS, signatureStandard)}
+    value={keyOrFirst(STANDARDS, signatureStandard)}
     choices={STANDARDS}
     notes={NOTES}
     disabled={disabledAll || disabledSignStandard}

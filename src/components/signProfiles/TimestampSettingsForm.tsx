@@ -8,7 +8,7 @@ import { InputField } from '../common/fields/InputField';
 import { PasswordField } from '../common/fields/PasswordField';
 import { TickLine } from '../common/fields/TickLine';
 import { TimestampSwitches } from './TimestampSwitches';
-import { hasStamp, needsStamp, timestampErrors } from './timestampErrors';
+import { hasTimestamp, needsTimestamp, timestampErrors } from './timestampErrors';
 
 const ADDRESS = 'https://';
 
@@ -47,7 +47,7 @@ export function TimestampSettingsForm({
   disabled,
   processProps,
 }: TimestampSettingsFormProps) {
-  const isRequired = needsStamp(signatureStandard);
+  const isRequired = needsTimestamp(signatureStandard);
   const settings = {
     ...emptyTimestampSettings(),
     ...given,
@@ -55,7 +55,7 @@ export function TimestampSettingsForm({
     ...(isRequired && { timestampOnSign: true, timestampOnData: false }),
   };
   const errors = timestampErrors(settings, {
-    isStampNeeded: hasStamp(signatureStandard, settings),
+    isStampNeeded: hasTimestamp(signatureStandard, settings),
     isProxyNeeded: isRequired && Boolean(processProps?.settingsCAdES?.useProxy),
   });
   const change = (changes: TimestampSettings): void => saveSettings?.({ ...settings, ...changes });

@@ -22,5 +22,5 @@ export const ALGORITHMS = {
 };
 
 /** Returns `value` if the table has it, else the first key. Signing and encryption treat unknown values in the same way. */
-export const knownIn = <Key extends string>(table: Readonly<Record<Key, string>>, value = ''): Key =>
+export const keyOrFirst = <Key extends string>(table: Readonly<Record<Key, string>>, value = ''): Key =>
   value in table ? (value as Key) : (Object.keys(table)[0] as Key);

@@ -1,11 +1,14 @@
 import type { TimestampSettings } from '../../types/processing';
 
 /** Whether signatures of this standard always have a time stamp. */
-export const needsStamp = (signatureStandard = ''): boolean =>
+export const needsTimestamp = (signatureStandard = ''): boolean =>
   ['CAdES-T', 'CAdES-XLT1', 'CAdES-A'].includes(signatureStandard);
 
-export const hasStamp = (signatureStandard: string | undefined, settings: TimestampSettings = {}): boolean =>
-  needsStamp(signatureStandard) || Boolean(settings.timestampOnSign || settings.timestampOnData);
+export const hasTimestamp = (
+  signatureStandard: string | undefined,
+  settings: TimestampSettings = {},
+): boolean =>
+  needsTimestamp(signatureStandard) || Boolean(settings.timestampOnSign || settings.timestampOnData);
 
 const isPort = (text: string): boolean => /^\d+$/.test(text) && Number(text) >= 1 && Number(text) <= 65_535;
 

@@ -8,7 +8,7 @@ const { focus, icon, line, progress, radius, row, size, status } = values.look;
 const ring = `${focus.width}px solid ${focus.color}`;
 
 /** Styles and icons that `theme.json` cannot contain, such as the arrows, crosses and ticks that replace those of MUI. */
-export const widgets: ThemeOptions = {
+export const componentOverrides: ThemeOptions = {
   components: {
     MuiCssBaseline: {
       styleOverrides: {

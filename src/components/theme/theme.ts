@@ -1,6 +1,6 @@
 import { createTheme, type ThemeOptions } from '@mui/material/styles';
 import values from '../../constants/theme.json';
-import { widgets } from './componentOverrides';
+import { componentOverrides } from './componentOverrides';
 
 /** Colours, sizes and icon sizes for which MUI's theme has no properties. */
 export type Look = typeof values.look;
@@ -14,4 +14,4 @@ declare module '@mui/material/styles' {
   }
 }
 
-export const theme = createTheme(values as unknown as ThemeOptions, widgets);
+export const theme = createTheme(values as unknown as ThemeOptions, componentOverrides);

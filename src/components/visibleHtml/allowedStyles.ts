@@ -1,4 +1,4 @@
-import { letterColor, lightGround, plainColor } from './plainColor';
+import { allowedTextColor, lightenBackground, plainColor } from './plainColor';
 import { plainFonts } from './plainFonts';
 import { toPixels } from './toPixels';
 
@@ -44,8 +44,8 @@ const OF_TEXT: Rules = {
   'font-style': oneOf(/^(normal|italic)$/),
   'font-family': (value) => plainFonts(value) || undefined,
   'font-size': fontSize,
-  color: letterColor,
-  'background-color': lightGround,
+  color: allowedTextColor,
+  'background-color': lightenBackground,
 };
 const OF_BLOCKS: Rules = { ...OF_TEXT, 'text-align': oneOf(/^(left|right|center|justify|start|end)$/i) };
 const SIDES = ['top', 'right', 'bottom', 'left'];

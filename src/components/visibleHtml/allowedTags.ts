@@ -1,4 +1,4 @@
-import { plainSlice } from './plainSlice';
+import { sanitizeSliceAttribute } from './sanitizeSliceAttribute';
 
 const words = (list: string): ReadonlySet<string> => new Set(list.split(' '));
 
@@ -59,6 +59,6 @@ export function copyAttributes(from: HTMLElement, to: HTMLElement): void {
   if (numbering) to.setAttribute('type', numbering);
   // With "rtl", "000 10" would be shown as "10 000".
   if (/^(rtl|auto)$/i.test(from.dir)) to.dir = 'auto';
-  const slice = plainSlice(from.getAttribute('data-pm-slice') ?? '');
+  const slice = sanitizeSliceAttribute(from.getAttribute('data-pm-slice') ?? '');
   if (slice) to.setAttribute('data-pm-slice', slice);
 }

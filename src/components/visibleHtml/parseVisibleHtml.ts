@@ -1,5 +1,5 @@
 import { bodyOf, cleanForEditing } from '../letter/cleanLetter';
-import { applySheets } from './applySheets';
+import { inlineStyleSheets } from './inlineStyleSheets';
 import { toVisibleHtml } from './toVisibleHtml';
 
 /**
@@ -8,6 +8,6 @@ import { toVisibleHtml } from './toVisibleHtml';
  */
 export function parseVisibleHtml(html: string, mayTakeFrom?: (previewId: number) => boolean): HTMLElement {
   const root = cleanForEditing(html, mayTakeFrom);
-  applySheets(root);
+  inlineStyleSheets(root);
   return toVisibleHtml(bodyOf(root));
 }

@@ -48,20 +48,20 @@ function luminanceOf(color: string): number {
 const LIGHTEST_LETTERS = 0.28;
 const DARKEST_GROUND = 0.7;
 
-export function letterColor(color: string): string | undefined {
+export function allowedTextColor(color: string): string | undefined {
   const plain = plainColor(color);
   return plain && luminanceOf(plain) <= LIGHTEST_LETTERS ? plain : undefined;
 }
 
-export function groundColor(color: string): string | undefined {
+export function allowedBackground(color: string): string | undefined {
   const plain = plainColor(color);
   return plain && luminanceOf(plain) >= DARKEST_GROUND ? plain : undefined;
 }
 
 /** Mixes a dark background with white until text of any allowed colour is readable on it, so that table headings stay shaded. */
-export function lightGround(color: string): string | undefined {
+export function lightenBackground(color: string): string | undefined {
   const plain = plainColor(color);
-  if (!plain || groundColor(plain)) return plain;
+  if (!plain || allowedBackground(plain)) return plain;
   const luminance = luminanceOf(plain);
   const white = (DARKEST_GROUND - luminance) / (1 - luminance);
   const channels = channelsOf(plain).map((channel) => toChannel(white + (1 - white) * toLight(channel)));

@@ -1,6 +1,6 @@
 import { copyStyles } from './allowedStyles';
 import { BLOCKS, copyAttributes, INLINE, NEVER_SHOWN, numberingOf, OTHER_BLOCKS } from './allowedTags';
-import { correct } from './correct';
+import { fixNestedElements } from './fixNestedElements';
 import { fitTables } from './fitTables';
 import { plainCharacters } from './plainCharacters';
 import { tidyLines } from './tidyLines';
@@ -95,7 +95,7 @@ export function toVisibleHtml(root: HTMLElement): HTMLElement {
   const { body } = page;
   copyElement(root, body, false);
   body.normalize();
-  correct(body);
+  fixNestedElements(body);
   tidyLines(body);
   fitTables(body);
   // If the letter has styles for its whole text, they are on its outer `div`, which must be part of the result.

@@ -5,7 +5,7 @@ import { nameOfService } from '../../store/webApi/allowedServices';
 import { AppIconButton } from '../common/actions/AppIconButton';
 import { EllipsisText } from '../common/text/EllipsisText';
 import { PanelEntry, PanelLine } from '../common/panels/PanelList';
-import { isResourceValid, whyResourceInvalid } from './resourceVerdict';
+import { isServiceCertificateValid, whyServiceCertificateInvalid } from './resourceVerdict';
 
 /** Lists the web services that may request signatures. A click shows the settings of the service. */
 export function AllowedServices({ showDetails }: { readonly showDetails: (origin: string) => void }) {
@@ -16,7 +16,7 @@ export function AllowedServices({ showDetails }: { readonly showDetails: (origin
     <>
       <PanelLine />
       {services.map(({ name, certificate }) => {
-        const isValid = isResourceValid(certificate);
+        const isValid = isServiceCertificateValid(certificate);
         const title = nameOfService(name);
         return (
           <PanelEntry
@@ -29,7 +29,7 @@ export function AllowedServices({ showDetails }: { readonly showDetails: (origin
               <EllipsisText className="note">
                 {isValid
                   ? 'Сертификат действителен'
-                  : (whyResourceInvalid(certificate) ?? 'Сертификат недействителен')}
+                  : (whyServiceCertificateInvalid(certificate) ?? 'Сертификат недействителен')}
               </EllipsisText>
             }
           >

@@ -4,7 +4,7 @@ import { type ReactNode, useId, useState } from 'react';
 import { readableNames } from '../../shared/text/readableNames';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { answerCommand } from '../../store/webApi/answers';
-import { selectAsked } from '../../store/webApi/questions';
+import { selectDialogQuestion } from '../../store/webApi/questions';
 import type { AccessAnswer, ApiQuestion } from '../../types/webApi';
 import { ChainCompositionList } from '../certificateViews/ChainCompositionList';
 import { DialogFrame } from '../common/dialogs/DialogFrame';
@@ -16,8 +16,8 @@ import { StatusIcon } from '../common/icons/Status';
 import { TabPanel } from '../common/panels/TabPanel';
 import { SignCertificateEditCard } from '../signProfiles/SignCertificateEditCard';
 import { ConnectionSecurityStatus, VerdictLine } from './ConnectionSecurityStatus';
-import { resourceRows } from './resourceRows';
-import { isResourceValid, whyResourceInvalid } from './resourceVerdict';
+import { serviceCertificateRows } from './serviceCertificateRows';
+import { isServiceCertificateValid, whyServiceCertificateInvalid } from './resourceVerdict';
 import { ServiceOptions } from './ServiceOptions';
 import { ACCESS_TITLE } from './texts';
 import { TrustedServiceSignCertificateTable } from './TrustedServiceSignCertificateTable';
@@ -45,7 +45,7 @@ const Option = ({ title, children }: { readonly title: string; readonly children
 
 /** Asks whether a web service may use the program, and for what. */
 export function ApiAccessConsentDialog() {
-  const question = useAppSelector((state) => selectAsked(state, 'access'));
+  const question = useAppSelector((state) => selectDialogQuestion(state, 'access'));
   return question && <Consent key={question.callbackChannel} question={question} />;
 }
 
@@ -75,7 +75,7 @@ function Consent({ question }: { readonly question: ApiQuestion<'access'> }) {
         <CertificateVerdict certificate={cert} />
         <div style={{ marginTop: 24 }}>
           <PanelSection title="Сведения о сертификате">
-            <Facts labelWidth={164} rows={resourceRows(cert)} />
+            <Facts labelWidth={164} rows={serviceCertificateRows(cert)} />
           </PanelSection>
           <ChainCompositionList certChain={chain.toReversed()} />
         </div>
@@ -163,8 +163,8 @@ interface CertificateVerdictProps {
 }
 
 function CertificateVerdict({ certificate, children }: CertificateVerdictProps) {
-  const isValid = isResourceValid(certificate);
-  const reason = whyResourceInvalid(certificate);
+  const isValid = isServiceCertificateValid(certificate);
+  const reason = whyServiceCertificateInvalid(certificate);
   return (
     <VerdictLine icon={<StatusIcon status={isValid ? 'good' : 'bad'} size={20} />}>
       {isValid ? (

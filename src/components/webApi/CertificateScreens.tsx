@@ -9,11 +9,11 @@ import { userActions } from '../../store/user/userSlice';
 import {
   acceptExport,
   acceptImport,
-  chooseMore,
+  openExportCertificateChoice,
   removeFromExport,
 } from '../../store/webApi/certificateCommands';
 import { selectCommand } from '../../store/webApi/commandTabs';
-import type { BestStore } from '../../types/certificates';
+import type { CertificateStoreName } from '../../types/certificates';
 import type { PkiItem } from '../../types/pkiItem';
 import { CERTIFICATE_COLUMNS } from '../certificates/certificateColumns';
 import { nameOfStore } from '../../shared/certificates/nameOfStore';
@@ -142,7 +142,7 @@ export function ApiCertificateImportScreen() {
   const { cert, storeName, bestStore } = command.question;
   // Only shown if the service has named a store. Otherwise `acceptImport` asks the user, if there is a choice.
   const store = nameOfStore(storeName) ?? nameOfStore(bestStore);
-  const isRefused = !storeForService(storeName, bestStore as BestStore, cert);
+  const isRefused = !storeForService(storeName, bestStore as CertificateStoreName, cert);
   const note = isRefused
     ? `Веб-сервис просит поместить сертификат в хранилище "${store}", а он не принадлежит удостоверяющему центру`
     : `Сертификат будет помещён в хранилище "${store}"`;
@@ -167,7 +167,11 @@ export function ApiCertificateExportScreen() {
     <CertificateList
       certificates={certificates}
       actionsFor={(chosen) => [
-        { text: 'Добавить', icon: <CirclePlus size={18} />, action: () => dispatch(chooseMore(command)) },
+        {
+          text: 'Добавить',
+          icon: <CirclePlus size={18} />,
+          action: () => dispatch(openExportCertificateChoice(command)),
+        },
         {
           text: 'Удалить',
           icon: <Trash2 size={18} />,

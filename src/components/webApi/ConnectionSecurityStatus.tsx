@@ -2,7 +2,7 @@ import { styled, useTheme } from '@mui/material/styles';
 import { LockKeyhole, LockKeyholeOpen } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { PkiItem } from '../../types/pkiItem';
-import { isResourceValid } from './resourceVerdict';
+import { isServiceCertificateValid } from './resourceVerdict';
 
 const Line = styled('div')(({ theme: { palette, typography } }) => ({
   ...typography.body2,
@@ -37,7 +37,7 @@ interface ConnectionSecurityStatusProps {
 /** Shows whether the connection to a web service is encrypted and trusted. */
 export function ConnectionSecurityStatus({ certificate }: ConnectionSecurityStatusProps) {
   const { look, palette } = useTheme();
-  const isSafe = isResourceValid(certificate);
+  const isSafe = isServiceCertificateValid(certificate);
   const Icon = isSafe ? LockKeyhole : LockKeyholeOpen;
   return (
     <VerdictLine

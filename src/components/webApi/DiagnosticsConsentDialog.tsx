@@ -2,14 +2,14 @@ import { useState } from 'react';
 import { readableNames } from '../../shared/text/readableNames';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { answerCommand } from '../../store/webApi/answers';
-import { selectAsked } from '../../store/webApi/questions';
+import { selectDialogQuestion } from '../../store/webApi/questions';
 import type { ApiQuestion } from '../../types/webApi';
 import { ConfirmDialog } from '../common/dialogs/ConfirmDialog';
 import { TickLine } from '../common/fields/TickLine';
 
 /** Asks whether a web service may read information about this computer. */
 export function DiagnosticsConsentDialog() {
-  const question = useAppSelector((state) => selectAsked(state, 'diagnostics'));
+  const question = useAppSelector((state) => selectDialogQuestion(state, 'diagnostics'));
   return question && <Consent key={question.callbackChannel} question={question} />;
 }
 

@@ -2,7 +2,7 @@ import Button from '@mui/material/Button';
 import { useState } from 'react';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { answerCommand } from '../../store/webApi/answers';
-import { selectAsked } from '../../store/webApi/questions';
+import { selectDialogQuestion } from '../../store/webApi/questions';
 import type { ApiQuestion } from '../../types/webApi';
 import { EllipsisText } from '../common/text/EllipsisText';
 import { DialogFrame } from '../common/dialogs/DialogFrame';
@@ -23,7 +23,7 @@ const nameOf = (command: string): string => (Object.hasOwn(COMMANDS, command) ? 
 
 /** Asks whether another program on this computer may run a command. */
 export function LocalApiApprovalDialog() {
-  const question = useAppSelector((state) => selectAsked(state, 'localApproval'));
+  const question = useAppSelector((state) => selectDialogQuestion(state, 'localApproval'));
   // No `key` here, so that the checkbox keeps its state from one question to the next.
   return question && <Approval question={question} />;
 }

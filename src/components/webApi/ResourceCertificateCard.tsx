@@ -9,8 +9,8 @@ import { MoreButton } from '../certificateViews/MoreButton';
 import { EllipsisText } from '../common/text/EllipsisText';
 import { Facts } from '../common/panels/Facts';
 import { PanelSection } from '../common/panels/PanelSection';
-import { resourceRows } from './resourceRows';
-import { isResourceValid, whyResourceInvalid } from './resourceVerdict';
+import { serviceCertificateRows } from './serviceCertificateRows';
+import { isServiceCertificateValid, whyServiceCertificateInvalid } from './resourceVerdict';
 
 const Card = styled('div')(({ theme: { look, palette, typography } }) => ({
   ...typography.body2,
@@ -43,7 +43,7 @@ interface ResourceCertificateCardProps {
 export function ResourceCertificateCard({ service, onOpen }: ResourceCertificateCardProps) {
   const { name, certificate, chain } = service;
   const [isOpen, setIsOpen] = useState(false);
-  const isValid = isResourceValid(certificate);
+  const isValid = isServiceCertificateValid(certificate);
   const Icon = isValid ? Cloud : CloudOff;
   const state = isValid ? 'valid' : '';
   return (
@@ -56,14 +56,14 @@ export function ResourceCertificateCard({ service, onOpen }: ResourceCertificate
           <EllipsisText>{readableNames(name)}</EllipsisText>
           <EllipsisText className="note">{certificate?.issuerFriendlyName}</EllipsisText>
           <div className={`verdict ${state}`}>Сертификат {isValid ? 'действителен' : 'недействителен'}</div>
-          {!isValid && <div className="note">{whyResourceInvalid(certificate)}</div>}
+          {!isValid && <div className="note">{whyServiceCertificateInvalid(certificate)}</div>}
           {certificate && <MoreButton isOpen={isOpen} onToggle={() => setIsOpen(!isOpen)} />}
         </div>
       </Card>
       {isOpen && certificate && (
         <div style={{ marginTop: 24 }}>
           <PanelSection title="Сведения о сертификате">
-            <Facts labelWidth={164} rows={resourceRows(certificate)} />
+            <Facts labelWidth={164} rows={serviceCertificateRows(certificate)} />
           </PanelSection>
           <CertificateChainList chain={chain} onOpen={onOpen} />
         </div>

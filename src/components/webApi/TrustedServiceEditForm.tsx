@@ -1,6 +1,6 @@
 import { styled } from '@mui/material/styles';
 import { useId, useState } from 'react';
-import { isAlike } from '../../shared/isAlike';
+import { haveSameJson } from '../../shared/haveSameJson';
 import { certificatesActions } from '../../store/certificates/certificatesSlice';
 import { openCertificateInfo } from '../../store/certificates/certificateInfo';
 import { useAppDispatch, useAppSelector } from '../../store/state';
@@ -19,7 +19,7 @@ import { TabPanel } from '../common/panels/TabPanel';
 import { useSavedForm } from '../common/fields/useSavedForm';
 import { useTabKey, useTabRoute } from '../shell/tabPlace';
 import { useCloseTab } from '../shell/useCloseTab';
-import { useChanges } from '../shell/useChanges';
+import { useUnsavedChanges } from '../shell/useUnsavedChanges';
 import { SignCertificateEditCard } from '../signProfiles/SignCertificateEditCard';
 import { ConnectionSecurityStatus } from './ConnectionSecurityStatus';
 import { ResourceCertificateCard } from './ResourceCertificateCard';
@@ -44,7 +44,7 @@ function ServiceForm({ draft }: { readonly draft: TrustedServiceRecord }) {
   const row = useId();
   const [page, setPage] = useState(0);
   const [begun] = useState(draft);
-  useChanges(!isAlike(draft, begun));
+  useUnsavedChanges(!haveSameJson(draft, begun));
   const close = useCloseTab();
 
   const { form, button } = useSavedForm({

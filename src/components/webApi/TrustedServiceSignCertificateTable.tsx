@@ -11,7 +11,7 @@ import { CertificateLines } from '../certificateViews/CertificateLines';
 import { SearchField } from '../common/fields/SearchField';
 import type { FieldColumn } from '../common/table/column';
 import { DataTable } from '../common/table/DataTable';
-import { useInvalidQuestion } from '../documents/sign/useInvalidQuestion';
+import { useInvalidCertificateQuestion } from '../documents/sign/useInvalidCertificateQuestion';
 import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';
 
 const List = styled('div')({
@@ -49,7 +49,7 @@ export function TrustedServiceSignCertificateTable({
   const all = useAppSelector(selectPersonalCertificatesForTrustedService);
   const sort = useAppSelector(({ user }) => user.sortParams[TABLE]);
   const [text, setText] = useState('');
-  const { choose: ask, question } = useInvalidQuestion(choose);
+  const { choose: ask, question } = useInvalidCertificateQuestion(choose);
   const holds = textFinder(text);
   const found = all.filter((one) => holds(one.subjectFriendlyName, ownerDetail(one)));
   const isChosen = (certificate: PkiItem): boolean =>

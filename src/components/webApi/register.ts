@@ -4,16 +4,16 @@ import {
   addForExport,
   openCertificateSection,
   removeFromExport,
-  takesOneForExport,
+  isSingleExport,
 } from '../../store/webApi/certificateCommands';
-import { refuseWithTab, selectServiceOfKey } from '../../store/webApi/commandTabs';
+import { cancelCommandOfClosedTab, selectServiceOfCommand } from '../../store/webApi/commandTabs';
 import { receiveFiles } from '../../store/webApi/documentCommands';
 import { endCommand, receiveQuestion, showCommand } from '../../store/webApi/questions';
 import { webApiActions, webApiSlice } from '../../store/webApi/webApiSlice';
 import type { Area } from '../shell/area';
 import { lazyPart } from '../shell/lazyParts';
 import { ApiAccessConsentDialog } from './ApiAccessConsentDialog';
-import { cleanOrder } from './cleanOrder';
+import { sanitizeLetterCommand } from './sanitizeLetterCommand';
 import { DiagnosticsConsentDialog } from './DiagnosticsConsentDialog';
 import { keepUsedWindow } from './keepUsedWindow';
 import { LocalApiApprovalDialog } from './LocalApiApprovalDialog';
@@ -47,7 +47,7 @@ const webApi: Area = {
   ],
   certificateOwners: {
     APIExportCerts: {
-      isSingle: (state, { key }) => takesOneForExport(state, key),
+      isSingle: (state, { key }) => isSingleExport(state, key),
       add: (certificate, { key }) => addForExport(certificate, key),
       remove: (certificate, { key }) => removeFromExport([certificate], key),
     },
@@ -61,14 +61,14 @@ const webApi: Area = {
   },
   dialogs: [LocalApiApprovalDialog, ApiAccessConsentDialog, DiagnosticsConsentDialog, MissingFilesDialog],
   channels: {
-    APIParams: (question) => receiveQuestion(cleanOrder(question)),
+    APIParams: (question) => receiveQuestion(sanitizeLetterCommand(question)),
     apiFiles: receiveFiles,
     openCertificates: openCertificateSection,
     commandRepeated: showCommand,
     commandOver: endCommand,
   },
-  titleNote: selectServiceOfKey,
-  onTabClosed: refuseWithTab,
+  titleNote: selectServiceOfCommand,
+  onTabClosed: cancelCommandOfClosedTab,
   service: { name: 'Документы', routes: ['trustedServiceSettings'] },
   start: () => (dispatch) => {
     dispatch(keepUsedWindow());

@@ -1,4 +1,4 @@
-import type { BestStore } from '../../types/certificates';
+import type { CertificateStoreName } from '../../types/certificates';
 import type { PkiItem } from '../../types/pkiItem';
 
 /**
@@ -7,9 +7,9 @@ import type { PkiItem } from '../../types/pkiItem';
  */
 export function storeForService(
   asked: string,
-  best: BestStore,
+  best: CertificateStoreName,
   { category }: Pick<PkiItem, 'category'>,
-): BestStore | undefined {
+): CertificateStoreName | undefined {
   const isAuthority = category === 'ROOT' || category === 'CA';
   switch (asked) {
     case 'MY':

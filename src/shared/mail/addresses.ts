@@ -39,7 +39,7 @@ export function getEmail(recipient?: string): string {
  * `shown` is the text to display. If the name contains another address, `shown` begins with the real one, so that a false address
  * cannot hide it.
  */
-export function personIn(entry: string): {
+export function parseRecipient(entry: string): {
   readonly name: string;
   readonly email: string;
   readonly shown: string;
@@ -53,7 +53,7 @@ export function personIn(entry: string): {
   const plain = (text: string): string => withFewMarks(text).normalize('NFKC').toLowerCase();
   const words = plain(entry).split(/[\s<>"'(),;]+/);
   const isMasked = words.some((word) => word.includes('@') && word !== plain(email));
-  const address = withOpenDomains(email);
+  const address = exposeLookalikeDomains(email);
   if (name === email) return { name, email, shown: address };
   return { name, email, shown: isMasked ? `${address} (${name})` : name };
 }
@@ -62,7 +62,7 @@ export function personIn(entry: string): {
  * Encodes the domain of an address as servers need it: "анна@почта.рф" becomes "анна@xn--80a1acny.xn--p1ai". Returns other texts
  * unchanged.
  */
-export function withLatinDomain(address: string): string {
+export function toAsciiDomain(address: string): string {
   const domain = address.slice(address.lastIndexOf('@') + 1);
   if (!/[^ -~]/.test(domain) || !/^[\p{L}\p{M}\p{N}.-]+$/u.test(domain)) return address;
   const url = `http://${domain}`;
@@ -78,13 +78,13 @@ const mixesAlphabets = (part: string): boolean =>
  * Encodes domains that mix alphabets, so that they cannot pass for other domains: "officе.ru" with a Russian "е" is shown as
  * "xn--offic-3we.ru".
  */
-export const withOpenDomains = (text: string): string =>
+export const exposeLookalikeDomains = (text: string): string =>
   text.replace(/@[^\s<>()"',;@]+/g, (domain) =>
-    domain.split('.').some(mixesAlphabets) ? withLatinDomain(domain) : domain,
+    domain.split('.').some(mixesAlphabets) ? toAsciiDomain(domain) : domain,
   );
 
 /** Whether the entry contains an address to which a letter can be sent. */
-export const isRecipient = (entry: string): boolean => checkEmail(withLatinDomain(getEmail(entry)));
+export const hasValidAddress = (entry: string): boolean => checkEmail(toAsciiDomain(getEmail(entry)));
 
 /**
  * A quoted name. Long names are cut off and may lack the closing quote, so a name must not extend into the next entry. It may

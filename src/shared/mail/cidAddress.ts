@@ -9,7 +9,7 @@ export interface CidAddress {
  * Adds the id of the letter to the "cid:" address of an inline image, because many letters use the same content id, such as
  * "logo". Encodes "?" and "#" in the content id, or else it could name another letter or cut off the id of this one.
  */
-export const withLetter = (address: string, previewId: number): string =>
+export const addLetterToCid = (address: string, previewId: number): string =>
   `${address.replace(/[?#]/g, encodeURIComponent)}?letter=${previewId}`;
 
 export function parseCidAddress(address: string): CidAddress | undefined {
@@ -22,7 +22,7 @@ export function parseCidAddress(address: string): CidAddress | undefined {
  * Returns the content ids under which an image may be stored: as given, and decoded. Browsers and mail programs encode some
  * characters in addresses.
  */
-export function meantCids(cid: string): string[] {
+export function cidCandidates(cid: string): string[] {
   try {
     return [...new Set([cid, decodeURIComponent(cid)])];
   } catch {
@@ -34,4 +34,4 @@ export function meantCids(cid: string): string[] {
  * Returns the new content id of an image that is copied to another letter: "logo?letter=12" becomes "12.logo". Two letters may
  * each have a "logo".
  */
-export const carriedCid = (cid: string): string => cid.replace(/^(.*)\?letter=(\d+)$/s, '$2.$1');
+export const copiedImageCid = (cid: string): string => cid.replace(/^(.*)\?letter=(\d+)$/s, '$2.$1');

@@ -2,7 +2,7 @@ import { ONE_DAY } from '../../constants/time';
 import type { Moment } from '../../types/fileInfo';
 import type { LetterSigner, MailMessage } from '../../types/mailMessage';
 import type { PkiItem } from '../../types/pkiItem';
-import { authorsOf, getEmail, personIn, withLatinDomain } from './addresses';
+import { authorsOf, getEmail, parseRecipient, toAsciiDomain } from './addresses';
 import { certificateEmails } from '../certificates/certificateEmails';
 import { longDate } from '../text/dates';
 import { foldText } from '../text/foldText';
@@ -45,7 +45,7 @@ export const signerInWords = ({ signer }: LetterVerdict): string | undefined =>
   signer && `Подписано: ${signer}`;
 
 /** Returns the text for a letter with an invalid signature. */
-export const badInWords = ({ text, reasons: [reason] }: LetterVerdict): string =>
+export const describeInvalidSignature = ({ text, reasons: [reason] }: LetterVerdict): string =>
   reason ? `${text}. ${reason}` : text;
 
 /** Returns the verdict on the signature of a letter. All lists, details and reports use it, so that they say the same. */
@@ -64,8 +64,8 @@ export function letterVerdict(letter: Signed, isProviderMissing = false): Letter
   const names = [...new Set(signers.map(({ subjectFriendlyName }) => subjectFriendlyName))];
   const doubted = doubtedSigner(certificate);
   const isAlone = names.length < 2;
-  const stranger = otherAddress(From, certificate);
-  const warning = stranger ?? otherDay(letter);
+  const stranger = signerAddressWarning(From, certificate);
+  const warning = stranger ?? signingDayWarning(letter);
   const reasons = [
     // Without the certificate, it is unknown whether the letter was changed.
     ...(verifyStatus || !certificate ? [] : ['Письмо было изменено или подпись не соответствует письму']),
@@ -87,13 +87,13 @@ export function letterVerdict(letter: Signed, isProviderMissing = false): Letter
   };
 }
 
-const comparable = (email: string): string => withLatinDomain(email.trim()).toLowerCase();
+const comparable = (email: string): string => toAsciiDomain(email.trim()).toLowerCase();
 
 /**
  * Returns a warning if the certificate has another address than the sender (RFC 8550, 3). Anyone with a certificate can sign a
  * letter in the name of another person.
  */
-export function otherAddress(
+export function signerAddressWarning(
   from: string | null | undefined,
   certificate: MailMessage['certificate'],
 ): string | undefined {
@@ -110,7 +110,7 @@ export function otherAddress(
  * Returns a warning if the letter is dated another day than its signature. Subject and date are not signed, so an old letter
  * could be sent again with new ones.
  */
-export function otherDay({
+export function signingDayWarning({
   Date: sent,
   signingTime,
 }: {
@@ -135,7 +135,7 @@ const NAME = /^(?:CN|SN|G)=/;
 function isOwnerNamed(from: string | null | undefined, certificate: PkiItem): boolean {
   if (certificateEmails(certificate).length === 0) return false;
   const [author = '', ...others] = authorsOf(from ?? '');
-  const { name, email } = personIn(author);
+  const { name, email } = parseRecipient(author);
   if (!email.includes('@') || others.length > 0) return false;
   if (name.toLowerCase() === email.toLowerCase()) return true;
   const owner = (certificate.subjectName ?? '')

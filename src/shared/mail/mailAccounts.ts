@@ -14,7 +14,7 @@ export const FAILURES_UNTIL_LEFT_OUT = 3;
 /** How far back letters are fetched by default: three months, in seconds. */
 export const USUAL_SYNC_PERIOD = 7_776_000;
 
-export const isLeftOut = ({ mailAccountConnectionParams: params }: MailAccountRecord): boolean =>
+export const isSkippedBySync = ({ mailAccountConnectionParams: params }: MailAccountRecord): boolean =>
   (params.errorCount ?? 0) >= FAILURES_UNTIL_LEFT_OUT;
 
 type Folders = Readonly<Record<string, SpecialFolderInfo>>;

@@ -1,10 +1,10 @@
-import { authorsOf, personIn } from './addresses';
+import { authorsOf, parseRecipient } from './addresses';
 import { showDirectionMarks } from '../text/showDirectionMarks';
 
 /** Returns the authors of a letter as a text that is safe to show. */
 export const senderName = (from: string | null): string =>
   showDirectionMarks(
     authorsOf(from)
-      .map((author) => personIn(author).shown)
+      .map((author) => parseRecipient(author).shown)
       .join(', '),
   );

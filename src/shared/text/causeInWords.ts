@@ -111,6 +111,6 @@ export function causeInWords({ title, text = '' }: ErrorMsg): string | undefined
 const OF_THIS_COMPUTER: ReadonlySet<string> = new Set(Object.values(BY_CODE));
 
 /** Whether a text from `causeInWords` describes a problem of this computer, such as a full disk. */
-export const isOfThisComputer = (cause: string): boolean => OF_THIS_COMPUTER.has(cause);
+export const isLocalCause = (cause: string): boolean => OF_THIS_COMPUTER.has(cause);
 
 export const isDiskFull = (error: ErrorMsg): boolean => causeInWords(error) === NO_SPACE;

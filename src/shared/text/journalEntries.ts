@@ -1,4 +1,4 @@
-import type { JournalContents, JournalEntry, JournalPart, JournalPlace } from '../../types/journal';
+import type { JournalContents, JournalEntry, JournalPart, JournalPartRequest } from '../../types/journal';
 
 /** Splits a text into lines. It may end with or without a line break. */
 export const linesOf = (text: string): string[] => (text === '' ? [] : text.replace(/\n$/, '').split('\n'));
@@ -33,7 +33,7 @@ function toEntries(lines: readonly string[], first: number): JournalEntry[] {
  */
 export async function* journalEntries(
   { filepath, lineCount, newest }: Required<JournalContents>['data'],
-  readPart: (place: JournalPlace) => Promise<JournalPart>,
+  readPart: (place: JournalPartRequest) => Promise<JournalPart>,
 ): AsyncGenerator<{ readonly entries: JournalEntry[]; readonly isWhole: boolean }> {
   let entries: JournalEntry[] = [];
   let first = lineCount;

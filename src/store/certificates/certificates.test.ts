@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { PkiItem } from '../../types/pkiItem';
 import { type AppStore, createAppStore } from '../createAppStore';
-import { asKeptNow, withCurrentStatus } from './withCurrentStatus';
+import { withStatusOrImportHint, withCurrentStatus } from './withCurrentStatus';
 import { certificatesActions, certificatesSlice } from './certificatesSlice';
 import { whyNotToSign } from './checkCertificates';
 import { removeContainer } from './keyContainers';
@@ -154,7 +154,7 @@ it('says of a kept certificate that no store holds what the last check has found
 
 it('says of a certificate that was kept without its text when the store does not hold it', async () => {
   const kept = aCertificate('kept', { status: true, subjectFriendlyName: 'Анна' });
-  const now = (certificate = kept) => asKeptNow(store.getState(), certificate);
+  const now = (certificate = kept) => withStatusOrImportHint(store.getState(), certificate);
   const listed = (...certificates: PkiItem[]) =>
     void store.dispatch(certificatesActions.saveUserCerts(certificates));
   expect(now()).toBe(kept);

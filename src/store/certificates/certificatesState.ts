@@ -1,4 +1,4 @@
-import type { BestStore, KeyContainer } from '../../types/certificates';
+import type { CertificateStoreName, KeyContainer } from '../../types/certificates';
 import type { PkiItem } from '../../types/pkiItem';
 
 /** The sections of the certificates screen. */
@@ -11,7 +11,7 @@ export type ImportQuestion = {
 } & (
   | {
       readonly about: 'store';
-      readonly bestStore: BestStore;
+      readonly bestStore: CertificateStoreName;
       /**
        * The alternative to `bestStore`: the open section, or the store that a web service proposes. Some sections are no stores.
        */

@@ -1,10 +1,10 @@
-import { ASK_AGAIN_AFTER } from '../../constants/time';
+import { CA_RETRY_DELAY } from '../../constants/time';
 import { endsWithin } from '../../shared/endsWithin';
 import type { PkiItem } from '../../types/pkiItem';
 import { Batcher } from '../Batcher';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
-import { asKeptNow, isNotInStore } from './withCurrentStatus';
+import { withStatusOrImportHint, needsImport } from './withCurrentStatus';
 import { type CheckedStatus, certificatesActions } from './certificatesSlice';
 
 /** Number of parallel checks, low enough to leave the backend worker free for other requests. */
@@ -42,7 +42,7 @@ export const checkCertificates =
     await Promise.all(slow);
     gathered.handOver();
     if (unanswered.length === 0) return;
-    setTimeout(() => isWanted() && void dispatch(checkCertificates(unanswered, isWanted)), ASK_AGAIN_AFTER);
+    setTimeout(() => isWanted() && void dispatch(checkCertificates(unanswered, isWanted)), CA_RETRY_DELAY);
   };
 
 /** Checks a certificate, and updates its status on all screens. */
@@ -68,14 +68,14 @@ export const maySignNow =
 export const whyNotToSign =
   (certificate: PkiItem): AppThunk<Promise<string | undefined>> =>
   async (dispatch, getState) => {
-    if (isNotInStore(getState(), certificate)) return asKeptNow(getState(), certificate).reason;
+    if (needsImport(getState(), certificate)) return withStatusOrImportHint(getState(), certificate).reason;
     return (await dispatch(maySignNow(certificate)))
       ? undefined
       : ((await ask(certificate, true))?.reason ?? '');
   };
 
 /** Checks certificates and returns the results. Those whose check has failed are missing. */
-export const checkNow =
+export const checkCertificatesOnce =
   (certificates: readonly PkiItem[]): AppThunk<Promise<ReadonlyMap<PkiItem, Answer>>> =>
   async (dispatch) => {
     const waiting = [...certificates];

@@ -1,6 +1,6 @@
 import type { CertificateExportParams } from '../../types/certificates';
 import type { PkiItem } from '../../types/pkiItem';
-import { sendFile } from '../mail/drafts/beginLetter';
+import { composeWithFile } from '../mail/drafts/beginLetter';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
 import { withFailureNotice } from '../user/withFailureNotice';
@@ -33,7 +33,7 @@ export const sendRequestByMail =
     const path = await dispatch(
       withFailureNotice('global', () => requestMain('getRequestPath', { certificate })),
     );
-    if (path) await dispatch(sendFile(route, path));
+    if (path) await dispatch(composeWithFile(route, path));
   };
 
 /** Opens the certificate dialog of the operating system. */

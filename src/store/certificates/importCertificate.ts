@@ -1,5 +1,5 @@
 import type {
-  BestStore,
+  CertificateStoreName,
   CertificateImportParams,
   CertificateImportResult,
   ImportedFile,
@@ -90,7 +90,7 @@ const offerToTrust =
 
 /** Asks for the store of a certificate that a web service has sent. Returns undefined if the user cancels. */
 export const chooseStoreForService =
-  (certificate: PkiItem, bestStore: BestStore): AppThunk<Promise<string | undefined>> =>
+  (certificate: PkiItem, bestStore: CertificateStoreName): AppThunk<Promise<string | undefined>> =>
   async (dispatch, getState) => {
     const about = { about: 'store', bestStore, store: 'AddressBook', isFromService: true } as const;
     const question = { route: selectErrorRoute(getState()), certificate, ...about };
@@ -111,11 +111,11 @@ export const mayBecomeRoot =
   };
 
 /** Sections that are no certificate stores. */
-export const NO_STORES: readonly string[] = ['CRL', 'Request', 'KEYS'];
+export const SECTIONS_WITHOUT_STORE: readonly string[] = ['CRL', 'Request', 'KEYS'];
 
 /** Whether the certificate goes into `bestStore` without a question. The user must always decide about root certificates. */
 const hasNoChoice = ({ bestStore, certificate }: StoreProposal, section: string): boolean =>
-  NO_STORES.includes(section) && bestStore !== 'ROOT' && !certificate.isSelfSigned;
+  SECTIONS_WITHOUT_STORE.includes(section) && bestStore !== 'ROOT' && !certificate.isSelfSigned;
 
 const questionOf = (result: Exclude<CertificateImportResult, ImportedFile>, store: string) =>
   result.bestStore
@@ -168,7 +168,7 @@ const tellUnseen =
   (dispatch) => {
     const told = (title: string) =>
       dispatch(notifySuccess(route, { title, operation: 'Импорт сертификата' }));
-    if (itemType === 'cer' && NO_STORES.includes(section)) {
+    if (itemType === 'cer' && SECTIONS_WITHOUT_STORE.includes(section)) {
       told(
         `Импортирован сертификат ${nameOf({ itemType, certificate })} в хранилище «${nameOfStore(store)}»`,
       );

@@ -1,6 +1,6 @@
 import { isSameCertificate } from '../../shared/certificates/certificateLists';
 import type { KeyContainer } from '../../types/certificates';
-import { dataOf } from '../requests/dataOf';
+import { unwrapResult } from '../requests/unwrapResult';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
 import { notifySuccess } from '../user/notifySuccess';
@@ -29,7 +29,7 @@ export const loadContainers =
 /** Adds the certificate of a key container to the user's own certificates. */
 export const installFromContainer = (route: string, { name }: KeyContainer): AppThunk<Promise<void>> =>
   withFailureNotice(route, async (dispatch) => {
-    dataOf(await invokeBackend('installCertificateFromContainer', name));
+    unwrapResult(await invokeBackend('installCertificateFromContainer', name));
     const title = 'Сертификат успешно установлен из контейнера в “Личные сертификаты”';
     dispatch(notifySuccess(route, { title, operation: 'Установка сертификата' }));
     await dispatch(loadCertificatesWithStatuses({ isUpdateNeeded: true }));
@@ -48,7 +48,7 @@ export const removeContainer = (
       getState().certificate.userCertsList.find(
         (item) => item.category === 'MY' && isSameCertificate(item, certificate),
       );
-    dataOf(await invokeBackend('removeContainer', { name, certificate }));
+    unwrapResult(await invokeBackend('removeContainer', { name, certificate }));
     dispatch(certificatesActions.deleteContainer(id));
     dispatch(certificatesActions.removeFromListOfSelectedContainers({ index: route, id: 'all' }));
     if (installed) await dispatch(removeChosenCertificates(route, [installed]));

@@ -67,11 +67,11 @@ export const selectCheckedCertificates = createSelector(
 );
 
 /** Public key algorithms of GOST R 34.10-2012, with 256 and 512 bits. */
-export const PRESENT_KEYS = ['1.2.643.7.1.1.1.1', '1.2.643.7.1.1.1.2'];
+export const SUPPORTED_KEY_ALGORITHMS = ['1.2.643.7.1.1.1.1', '1.2.643.7.1.1.1.2'];
 
 /** Whether files and letters can be encrypted for this kind of key. */
-export const hasPresentKey = ({ publicKeyAlgorithm = '' }: PkiItem): boolean =>
-  PRESENT_KEYS.includes(publicKeyAlgorithm);
+export const hasSupportedKeyAlgorithm = ({ publicKeyAlgorithm = '' }: PkiItem): boolean =>
+  SUPPORTED_KEY_ALGORITHMS.includes(publicKeyAlgorithm);
 
 /** False if a check has found that the certificate is for signing only. Many people have another one for encryption. */
 export const selectIsForEncryption = ({ certificate }: RootState, { hash = '' }: PkiItem): boolean =>
@@ -90,7 +90,7 @@ const selectUsable = (categories: readonly string[], needsKey: boolean) =>
         ({ type, category, key, publicKeyAlgorithm }) =>
           type !== 'CRL' &&
           categories.includes(category ?? '') &&
-          PRESENT_KEYS.includes(publicKeyAlgorithm ?? '') &&
+          SUPPORTED_KEY_ALGORITHMS.includes(publicKeyAlgorithm ?? '') &&
           (key || !needsKey),
       ),
     }),
@@ -126,7 +126,7 @@ export const selectPickerCertificates = createSelector(
       (item) =>
         item.category &&
         categories.includes(item.category) &&
-        hasPresentKey(item) &&
+        hasSupportedKeyAlgorithm(item) &&
         (item.key || !needsPrivateKey(typeOperation)) &&
         holds(item.subjectFriendlyName, ownerDetail(item)),
     );

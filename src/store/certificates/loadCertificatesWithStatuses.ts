@@ -1,4 +1,4 @@
-import { ONE_HOUR, ONE_MINUTE, VERDICTS_HOLD } from '../../constants/time';
+import { ONE_HOUR, ONE_MINUTE, VERDICT_MAX_AGE } from '../../constants/time';
 import { isPast } from '../../shared/text/isPast';
 import { isRecent } from '../../shared/isRecent';
 import type { PkiItem } from '../../types/pkiItem';
@@ -84,7 +84,7 @@ export const watchCertificates = (): AppThunk => (dispatch, getState) => {
   let latestLook = Date.now();
   setInterval(() => {
     latestLook = Math.max(latestLook, getState().certificate.storesChangedAt);
-    if (!isRecent(latestLook, VERDICTS_HOLD)) {
+    if (!isRecent(latestLook, VERDICT_MAX_AGE)) {
       latestLook = Date.now();
       dispatch(certificatesActions.setStoresChangedAt(latestLook));
     }

@@ -1,7 +1,7 @@
 import type { PkiItem } from '../../types/pkiItem';
 import { certificateRemoved } from '../certificateRemoved';
 import { forgetAccountCertificates } from '../mail/forgetAccountCertificates';
-import { dataOf } from '../requests/dataOf';
+import { unwrapResult } from '../requests/unwrapResult';
 import { invokeBackend } from '../requests/invokeBackend';
 import { requestMain } from '../requests/requestMain';
 import { forgetSignCertificates } from '../signProfiles/forgetSignCertificates';
@@ -56,6 +56,6 @@ export const removeChosenCertificates =
 
 async function removeFromStore(certificate: PkiItem, isKeyToo: boolean): Promise<void> {
   if (certificate.type === 'CRL') await requestMain('removeCRL', certificate);
-  else if (isKeyToo) dataOf(await invokeBackend('removeContainerByCeritificate', certificate));
-  else dataOf(await invokeBackend('removeCertificate', certificate));
+  else if (isKeyToo) unwrapResult(await invokeBackend('removeContainerByCeritificate', certificate));
+  else unwrapResult(await invokeBackend('removeCertificate', certificate));
 }

@@ -75,11 +75,11 @@ export const withCurrentStatus = (
  * Whether the certificate has to be imported before it can be used: earlier versions stored only its name in contacts and
  * profiles. False until the store has been read.
  */
-export const isNotInStore = ({ certificate }: Pick<RootState, 'certificate'>, kept: PkiItem): boolean =>
+export const needsImport = ({ certificate }: Pick<RootState, 'certificate'>, kept: PkiItem): boolean =>
   !kept.x509 &&
   certificate.userCertsList !== initialCertificatesState.userCertsList &&
   !findCertificate(certificate.userCertsList, kept);
 
 /** Like `withCurrentStatus`, but also marks certificates that have to be imported first. */
-export const asKeptNow = (state: Pick<RootState, 'certificate'>, kept: PkiItem): PkiItem =>
-  isNotInStore(state, kept) ? asMissing(kept) : withCurrentStatus(state, kept);
+export const withStatusOrImportHint = (state: Pick<RootState, 'certificate'>, kept: PkiItem): PkiItem =>
+  needsImport(state, kept) ? asMissing(kept) : withCurrentStatus(state, kept);

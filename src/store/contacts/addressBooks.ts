@@ -72,7 +72,7 @@ export const restoreAddressBook = (): AppThunk<Promise<void>> => async (dispatch
 };
 
 /** Chooses the built-in address book if the chosen one no longer exists. */
-export const leaveMissingBook = (): AppThunk => (dispatch, getState) => {
+export const resetMissingAddressBook = (): AppThunk => (dispatch, getState) => {
   const { choosedAdressBook } = getState().contacts;
   const isThere = selectAddressBooks(getState()).some((book) => isSameBook(book, choosedAdressBook));
   if (!isThere) dispatch(contactsActions.changeAdressBook(BUILT_IN_BOOK));

@@ -60,7 +60,7 @@ const CONTACT_GONE = (): ErrorMsg => ({
 });
 
 /** Returns the contact that already has the certificate. Searches only among the contacts that match `searchString`. */
-export const findHolder =
+export const findContactWithCertificate =
   (certificate: PkiItem, searchString: string): AppThunk<ContactEntry | undefined> =>
   (_, getState) => {
     const contacts = selectRecipientCandidates(getState());

@@ -1,5 +1,5 @@
 import { addCertificates, withoutCertificates } from '../../shared/certificates/certificateLists';
-import { isAlike } from '../../shared/isAlike';
+import { haveSameJson } from '../../shared/haveSameJson';
 import type { LocalContact } from '../../types/contacts';
 import type { PkiItem } from '../../types/pkiItem';
 import type { AppThunk } from '../state';
@@ -16,7 +16,7 @@ export const addedCertificates = (
 ): readonly PkiItem[] => chosen.filter((one) => !begun.includes(one));
 
 /** Applies what the user has changed in the form, from `begun` to `chosen`, to `now`, the current certificates of the contact. */
-export function changedCertificates(
+export function applyCertificateChanges(
   now: readonly PkiItem[],
   begun: readonly PkiItem[],
   chosen: readonly PkiItem[],
@@ -27,7 +27,7 @@ export function changedCertificates(
 
 /** Ignores the photo, which lists do not contain, and whether the contact is in the basket. */
 const isSame = (begun: Partial<LocalContact>, now: Partial<LocalContact>): boolean =>
-  isAlike(
+  haveSameJson(
     { ...begun, photo: undefined, isInTheBasket: undefined },
     { ...now, photo: undefined, isInTheBasket: undefined },
   );
@@ -36,7 +36,7 @@ const isSame = (begun: Partial<LocalContact>, now: Partial<LocalContact>): boole
  * Updates open forms whose contacts have changed elsewhere, or else saving them would undo that change. The user's input stays.
  * `keptInstead` maps the id of each merged contact to the contact that replaces it.
  */
-export const renewForms =
+export const refreshOpenContactForms =
   (keptInstead: ReadonlyMap<string, string> = new Map()): AppThunk =>
   (dispatch, getState) => {
     for (const [index, { contact: begun, certificates }] of Object.entries(getState().contacts.drafts)) {
@@ -48,7 +48,11 @@ export const renewForms =
           index,
           // Keep the old `isInTheBasket`: if the contact was moved to the basket since, saving the form restores it.
           contact: { ...now, photo: now.photo ?? begun.photo, isInTheBasket: begun.isInTheBasket },
-          certificates: changedCertificates(now.certificates ?? [], begun.certificates ?? [], certificates),
+          certificates: applyCertificateChanges(
+            now.certificates ?? [],
+            begun.certificates ?? [],
+            certificates,
+          ),
         }),
       );
     }

@@ -44,12 +44,12 @@ export const isWritable = (
 export type Groups = Pick<ContactsState, 'localAddressBooks' | 'nestedGroups' | 'groupByContact'>;
 
 /** Returns `group`, or 0 for the built-in address book if the group or address book no longer exists. */
-export const presentGroup = ({ localAddressBooks, nestedGroups }: Groups, group: number): number =>
+export const existingGroupOrDefault = ({ localAddressBooks, nestedGroups }: Groups, group: number): number =>
   nestedGroups[group] || localAddressBooks.some((book) => book.id === group) ? group : 0;
 
 /** Returns the id of the group or address book that contains a local contact. */
 export const groupOfContact = (groups: Groups, id: string): number =>
-  presentGroup(groups, groups.groupByContact[id] ?? 0);
+  existingGroupOrDefault(groups, groups.groupByContact[id] ?? 0);
 
 /**
  * Id of the local address book or group that is shown, the default place for new contacts. 0, the built-in book, while a

@@ -4,7 +4,7 @@ import type { LocalContact } from '../../types/contacts';
 import { applySearch } from '../searchActions';
 import { type AppStore, createAppStore } from '../createAppStore';
 import { userActions } from '../user/userSlice';
-import { findHolder } from './certificateContacts';
+import { findContactWithCertificate } from './certificateContacts';
 import { deleteContacts } from './changeContacts';
 import { DEFAULT_COLUMNS, readColumns, swapColumns, widthsOf, withWidths } from './columns';
 import { isWritable, selectChosenContacts, selectContact, selectSortedContacts } from './contactLists';
@@ -361,7 +361,7 @@ it('opens a tree down to what is searched for, and shows groups that match with 
 it('finds who holds a certificate among those that a search shows', () => {
   const certificate = { hash: 'ab' };
   save(local, { id: 2, name: 'Борис', certificates: [certificate] });
-  const holder = (text: string) => store.dispatch(findHolder(certificate, text))?.name;
+  const holder = (text: string) => store.dispatch(findContactWithCertificate(certificate, text))?.name;
   expect([holder(''), holder('бор'), holder('анна')]).toEqual(['Борис', 'Борис', undefined]);
 });
 

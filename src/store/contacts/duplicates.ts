@@ -11,7 +11,7 @@ import { CONTACTS_ROUTE } from './contactLists';
 import { contactsActions } from './contactsSlice';
 import type { Duplicates } from './contactsState';
 import { reloadLocalGroups, toEntry } from './loadContacts';
-import { renewForms } from './contactFormRefresh';
+import { refreshOpenContactForms } from './contactFormRefresh';
 
 const ROUTE = '/searchDuplicates';
 
@@ -56,7 +56,7 @@ const merge = (emails: readonly string[]): AppThunk<Promise<true | undefined>> =
     const keptInstead = merged.flatMap(({ group, contact }) =>
       group.contacts.map(({ id }) => [contactId(AddressBookType.local, id), contact.id] as const),
     );
-    dispatch(renewForms(new Map(keptInstead)));
+    dispatch(refreshOpenContactForms(new Map(keptInstead)));
     if (errorMsgs.length > 0) dispatch(notifyFailure(CONTACTS_ROUTE, errorMsgs));
     // Groups that could not be merged may have changed, so search again.
     if (merged.length < groups.length) await dispatch(renewDuplicates());

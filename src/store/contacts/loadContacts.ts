@@ -23,7 +23,7 @@ import { withFailureNotice } from '../user/withFailureNotice';
 import { CONTACTS_ROUTE, selectContact } from './contactLists';
 import { contactsActions } from './contactsSlice';
 import type { ContactEntry, ContactsState } from './contactsState';
-import { renewForms } from './contactFormRefresh';
+import { refreshOpenContactForms } from './contactFormRefresh';
 
 const { local, LDAP, cardDav } = AddressBookType;
 
@@ -70,7 +70,7 @@ const reloadingContacts = (
     (found, dispatch) => {
       const contacts = found.map((contact) => toEntry(type, contact));
       dispatch(contactsActions.saveContacts({ type, contacts }));
-      dispatch(renewForms());
+      dispatch(refreshOpenContactForms());
     },
   );
 

@@ -11,10 +11,10 @@ import type { AppThunk } from '../state';
 import { tabKey } from '../user/routes';
 import { notifyFailure } from '../user/notifyFailure';
 import { changeContactsBasketState } from './changeContacts';
-import { CONTACTS_ROUTE, presentGroup, selectContact, selectWritableAccount } from './contactLists';
+import { CONTACTS_ROUTE, existingGroupOrDefault, selectContact, selectWritableAccount } from './contactLists';
 import { contactsActions } from './contactsSlice';
 import { reloadCardDavContacts, toEntry } from './loadContacts';
-import { addedCertificates, changedCertificates, renewForms } from './contactFormRefresh';
+import { addedCertificates, applyCertificateChanges, refreshOpenContactForms } from './contactFormRefresh';
 
 /** Adds `x509`, so that the contact keeps the certificate even if it is removed from the store. */
 const withText = async (certificate: PkiItem): Promise<PkiItem> => {
@@ -45,7 +45,7 @@ const storing =
     const id = contactId(type, row);
     const before = selectContact(getState(), id);
     dispatch(contactsActions.saveContact(toEntry(type, { ...before, ...record, id })));
-    dispatch(renewForms());
+    dispatch(refreshOpenContactForms());
     return id;
   };
 
@@ -91,7 +91,7 @@ export const saveEditedContact =
       // Save certificates only if the user has changed them in this form, because they may have been renewed elsewhere.
       const areChanged =
         withoutCertificates(begun, certificates).length + addedCertificates(begun, certificates).length > 0;
-      const chosen = areChanged && { certificates: changedCertificates(now, begun, certificates) };
+      const chosen = areChanged && { certificates: applyCertificateChanges(now, begun, certificates) };
       const record = { ...changes, ...chosen, UID, id: known };
       return isInAccount
         ? saveCardDavContact({ ...record, adressBookId: contact.adressBookId })
@@ -123,7 +123,7 @@ export const saveEditedContact =
         );
       if (staysInPlace) return true;
       // The chosen group may have been deleted since the form was opened.
-      const place = presentGroup(getState().contacts, groupId);
+      const place = existingGroupOrDefault(getState().contacts, groupId);
       await requestPutContactIntoGroup(id, place);
       dispatch(contactsActions.moveInGroupContacts({ ids: [id], groupId: place }));
       return true;

@@ -12,7 +12,7 @@ import {
 
 /** Listeners for the results of the backend worker's automatic downloads. */
 
-export const hearAccounts =
+export const handleCardDavSyncResults =
   (results: ContactPushes['autoSyncCardDav']): AppThunk =>
   (dispatch) => {
     const errors = results.flatMap(({ error }) => error ?? []);
@@ -23,7 +23,7 @@ export const hearAccounts =
       void dispatch(reloadCardDavContacts());
   };
 
-export const hearDirectories =
+export const handleLdapSyncResults =
   ({
     accountSyncFails: fails = [],
     accountSyncSuccess: successes = [],

@@ -1,6 +1,6 @@
 import { loadUserParam } from '../requests/userParams';
 import type { AppThunk } from '../state';
-import { keepUserParam } from '../user/keepUserParam';
+import { saveUserParamDebounced } from '../user/saveUserParamDebounced';
 import { withFailureNotice } from '../user/withFailureNotice';
 import { type ContactColumn, readColumns } from './columns';
 import { CONTACTS_ROUTE } from './contactLists';
@@ -14,14 +14,14 @@ export const saveColumns =
   (columns: readonly ContactColumn[]): AppThunk =>
   (dispatch) => {
     dispatch(contactsActions.setColumnSettings(columns));
-    dispatch(keepUserParam(CONTACTS_ROUTE, COLUMNS, columns));
+    dispatch(saveUserParamDebounced(CONTACTS_ROUTE, COLUMNS, columns));
   };
 
 export const savePanelWidth =
   (width: number): AppThunk =>
   (dispatch) => {
     dispatch(contactsActions.setWidthRightPanel(width));
-    dispatch(keepUserParam(CONTACTS_ROUTE, PANEL_WIDTH, width));
+    dispatch(saveUserParamDebounced(CONTACTS_ROUTE, PANEL_WIDTH, width));
   };
 
 export const loadTableLayout = (): AppThunk<Promise<void>> =>

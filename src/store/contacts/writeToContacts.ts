@@ -3,7 +3,7 @@ import { personWithAddress } from '../../shared/mail/addresses';
 import { someNames } from '../../shared/text/someNames';
 import { timestampOf } from '../../shared/text/timestampOf';
 import { selectChosenAccount } from '../mail/accounts/mailAccountsSlice';
-import { beginLetter, sendFile } from '../mail/drafts/beginLetter';
+import { beginLetter, composeWithFile } from '../mail/drafts/beginLetter';
 import { emailsOf, wholeNameOf } from '../mail/drafts/peopleByAddress';
 import { requestExportvCard } from '../requests/addressBooks';
 import type { AppThunk } from '../state';
@@ -61,5 +61,5 @@ export const writeToGroup =
 export const sendContactsAsAttachment = (route: string, ids: readonly string[]): AppThunk<Promise<void>> =>
   withFailureNotice(route, async (dispatch) => {
     const path = await requestExportvCard(ids, true);
-    if (path) await dispatch(sendFile(route, path, SECTION.contacts));
+    if (path) await dispatch(composeWithFile(route, path, SECTION.contacts));
   });

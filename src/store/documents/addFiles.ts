@@ -4,7 +4,7 @@ import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
 import { notifyFailure } from '../user/notifyFailure';
 import { withFailureNotice } from '../user/withFailureNotice';
-import { listed } from './archive';
+import { withPathAsId } from './archive';
 import type { DocumentList } from './documentsState';
 
 type Found = ServiceResult<DocumentList>;
@@ -18,7 +18,7 @@ export async function findDropped(dropped: readonly File[]): Promise<Found> {
 /** Reads the files that the user chooses in the system's dialog. */
 export async function findChosen(): Promise<Found> {
   const chosen = await requestMain('selectFilesInDialog', { props: ['multiSelections'] });
-  return { ...chosen, data: listed(chosen?.data) };
+  return { ...chosen, data: withPathAsId(chosen?.data) };
 }
 
 /** Number of drops and choices whose files are still being read, by tab. Large folders and network drives take a while. */

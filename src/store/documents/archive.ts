@@ -18,7 +18,7 @@ import { trackSaving } from './trackSaving';
 const ROUTE = '/documents';
 
 /** Adds the `id` that lists need: the path. */
-export const listed = <File extends { readonly path: string }>(
+export const withPathAsId = <File extends { readonly path: string }>(
   files: readonly File[] = [],
 ): (File & Pick<DocumentFileEntry, 'id'>)[] => files.map((file) => ({ ...file, id: file.path }));
 
@@ -74,7 +74,7 @@ export const reloadLocalDocuments =
         shownRead = reading;
         if (data) {
           listedFolder = { mark, count };
-          dispatch(documentsActions.saveLocalDocuments(listed(data)));
+          dispatch(documentsActions.saveLocalDocuments(withPathAsId(data)));
         }
       }
       show(notifyFailure(ROUTE, errorMsgs));

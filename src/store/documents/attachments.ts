@@ -7,7 +7,7 @@ import type { AppThunk } from '../state';
 import { selectCurrentRoute } from '../user/selectors';
 import { notifyFailure } from '../user/notifyFailure';
 import { withFailureNotice } from '../user/withFailureNotice';
-import { listed } from './archive';
+import { withPathAsId } from './archive';
 import { documentsActions } from './documentsSlice';
 import type { DocumentList } from './documentsState';
 import { openSignTab, openVerifyTab } from './openTabs';
@@ -82,7 +82,7 @@ const asAttachment = ({ attachmentId: id, previewId, name: filename, size }: Sto
  * Replaces attachments by copies, for use in tabs and letters: a stored file is deleted with its letter, and changes to it would
  * be lost. Other files are returned unchanged.
  */
-export const ownCopies =
+export const replaceAttachmentsByCopies =
   (files: DocumentList): AppThunk<Promise<DocumentList>> =>
   async (_, getState) => {
     const attachments = files.filter(isStored);
@@ -94,7 +94,7 @@ export const ownCopies =
       ]),
     );
     const chosen = attachments.map(({ id }) => all.get(id)!);
-    const copies = listed(await writeCopies(chosen, [...all.values()]));
+    const copies = withPathAsId(await writeCopies(chosen, [...all.values()]));
     const copyOf = new Map(
       attachments.map(({ id, wasEncrypted, sourceMessageInfo }, index) => [
         id,
@@ -105,7 +105,7 @@ export const ownCopies =
   };
 
 /** Opens files chosen on the documents screen in a tab that signs or verifies them. */
-export const openChosen = (
+export const openChosenFiles = (
   route: string,
   chosen: DocumentList,
   how: 'sign' | 'verify',
@@ -117,6 +117,6 @@ export const openChosen = (
     dispatch(notifyFailure(route, failures));
     // A signature cannot be verified if its document is among the missing files.
     if (how === 'verify' && failures !== undefined) return;
-    const files = await dispatch(ownCopies(found));
+    const files = await dispatch(replaceAttachmentsByCopies(found));
     dispatch((how === 'sign' ? openSignTab : openVerifyTab)({ files, parentRoute, askedIn }));
   });

@@ -1,4 +1,4 @@
-import { ASK_AGAIN_AFTER, ONE_SECOND, VERDICTS_HOLD } from '../../constants/time';
+import { CA_RETRY_DELAY, ONE_SECOND, VERDICT_MAX_AGE } from '../../constants/time';
 import { causeInWords } from '../../shared/text/causeInWords';
 import { isBinExtension, isSignatureExtension } from '../../shared/files/extensions';
 import { isRecent } from '../../shared/isRecent';
@@ -24,7 +24,7 @@ import {
   signatureVerdict,
 } from './signatureVerdict';
 import { findingsOf } from './tab/files';
-import { decryptedDocuments, placesUnderWay } from './verify/decryptedDocuments';
+import { decryptedDocuments, pendingDocumentPaths } from './verify/decryptedDocuments';
 import { allNodes } from './verify/reverseNode';
 
 interface CheckOptions {
@@ -122,7 +122,7 @@ export const checkSignatures =
     const { isLastWord, isActedOn = isLastWord } = options;
     const nodes = getState().documents.reverseNodes[route] ?? [];
     const documentOf = decryptedDocuments(nodes);
-    const underDecryption = placesUnderWay(nodes);
+    const underDecryption = pendingDocumentPaths(nodes);
     const isAwaited = ({ id, extname, chosenDocument }: DocumentFileEntry): boolean =>
       !isActedOn &&
       !options.showDialog &&
@@ -193,7 +193,7 @@ const askAgainLater =
       if (left.length > 0 && selectIsOpen(getState(), route)) {
         void dispatch(checkSignatures(route, left, { isRepeated: true }));
       }
-    }, ASK_AGAIN_AFTER);
+    }, CA_RETRY_DELAY);
   };
 
 /**
@@ -223,7 +223,7 @@ async function changedOutside(
 }
 
 /** Removes contents that were extracted from changed files. Signatures whose document was among them are checked again. */
-export const removeContents =
+export const removeExtractedFiles =
   (fullRoute: string, fileId: readonly string[]): AppThunk =>
   (dispatch, getState) => {
     const list = () => getState().documents.uploadedForProcessFiles[fullRoute] ?? [];
@@ -247,7 +247,7 @@ const removeOldContents =
     const opened = new Set(nodes.filter(({ children }) => children.length > 0).map(({ id }) => id));
     const changed = await changedOutside(files.filter(({ id }) => opened.has(id))).catch(() => []);
     const fileId = changed.map(({ id }) => id);
-    if (fileId.length > 0) dispatch(removeContents(fullRoute, fileId));
+    if (fileId.length > 0) dispatch(removeExtractedFiles(fullRoute, fileId));
   };
 
 /** Whether the certificate stores have changed, or the signer's certificate has expired, since the check. */
@@ -313,7 +313,7 @@ export const checkWhenNeeded =
     if (!isSignatureExtension(extname) && !isBinExtension(extname)) return;
     if (underWay.has(placeOf(route, file))) return;
     const checkedAt = signProps?.[0]?.verifyingTime ?? Date.now();
-    const isStale = !isRecent(checkedAt, VERDICTS_HOLD) || isOutdated(getState(), file);
+    const isStale = !isRecent(checkedAt, VERDICT_MAX_AGE) || isOutdated(getState(), file);
     const isMissing = isJustShown && isDocumentMissing(signProps);
     const isPatient = signProps?.some(isVerdictAwaited);
     if (signProps && !isStale && !isMissing && !isPatient) return;

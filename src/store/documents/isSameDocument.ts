@@ -3,7 +3,7 @@ import type { DocumentFileEntry } from '../../types/documents';
 import type { FileFacts } from '../../types/fileInfo';
 
 /** Size and times of a signed file when it was last checked; undefined if no check has read it. */
-export const factsIn = ({ path, signProps }: DocumentFileEntry) =>
+export const factsAtLastCheck = ({ path, signProps }: DocumentFileEntry) =>
   signProps?.[0]?.checkedFiles?.find((checked) => checked.path === path);
 
 /** Whether size and modification time of a file, and of the document of a detached signature, are unchanged. */

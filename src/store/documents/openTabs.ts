@@ -1,6 +1,6 @@
 import type { DocumentFileEntry } from '../../types/documents';
 import type { OpenedFiles } from '../../types/messages';
-import { listed } from './archive';
+import { withPathAsId } from './archive';
 import { selectDefaultProfile } from '../signProfiles/signProfilesSlice';
 import { readSignProfiles } from '../signProfiles/signProfileRequests';
 import { operationsOfProfile, settingsOfProfile } from '../signProfiles/settingsOfProfile';
@@ -9,12 +9,12 @@ import { openWhenReady } from '../user/openWhenReady';
 import { selectCurrentRoute } from '../user/selectors';
 import { documentsActions } from './documentsSlice';
 import type { DocumentList } from './documentsState';
-import { withoutNotes } from './run/failures';
+import { withoutResultFields } from './run/failures';
 import { type RunSnapshot, signRoute, verifyRoute } from './run/run';
 import { revalidateFiles } from './revalidateFiles';
 import { addFileToReverseTab } from './verify/extractContents';
 
-export interface TabOrder {
+export interface FileTabOptions {
   /** By default the rows ticked on the documents screen. */
   readonly files?: readonly DocumentFileEntry[];
   /** Tab to return to when this one is closed. */
@@ -41,11 +41,16 @@ const setUpOfDefaultProfile = ({ settings }: RootState): SetUp => {
 
 /** Opens a tab that signs, encrypts and archives, with the settings of `like` or of the default profile. Returns its route. */
 export const openSignTab =
-  ({ files, parentRoute, askedIn, like }: TabOrder & { readonly like?: SetUp } = {}): AppThunk<string> =>
+  ({
+    files,
+    parentRoute,
+    askedIn,
+    like,
+  }: FileTabOptions & { readonly like?: SetUp } = {}): AppThunk<string> =>
   (dispatch, getState) => {
     const route = signRoute(getState().documents.processFileTabIndex);
     const { settings, operations, imageArea } = like ?? setUpOfDefaultProfile(getState());
-    dispatch(documentsActions.setSignAndEncryptIndex({ data: files?.map(withoutNotes) }));
+    dispatch(documentsActions.setSignAndEncryptIndex({ data: files?.map(withoutResultFields) }));
     dispatch(documentsActions.saveProcessSettings({ fullRoute: route, settings }));
     dispatch(documentsActions.setProcessOperations({ index: route, data: operations }));
     dispatch(documentsActions.initPdfStampAreas({ fullRoute: route, imageArea }));
@@ -59,7 +64,7 @@ export const openFilesInTab =
   (
     route: string,
     chosen: DocumentList,
-    open: (order: TabOrder) => AppThunk<string>,
+    open: (order: FileTabOptions) => AppThunk<string>,
   ): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const askedIn = selectCurrentRoute(getState());
@@ -67,7 +72,7 @@ export const openFilesInTab =
     if (files.length > 0) dispatch(open({ files, parentRoute: route, askedIn }));
   };
 
-interface VerifyOrder extends TabOrder {
+interface VerifyOrder extends FileTabOptions {
   /** Encrypted files and archives are opened only when the user clicks them. */
   readonly staysClosed?: boolean;
 }
@@ -77,7 +82,7 @@ export const openVerifyTab =
   ({ files, parentRoute, askedIn, staysClosed }: VerifyOrder = {}): AppThunk<string> =>
   (dispatch, getState) => {
     const route = verifyRoute(getState().documents.reverseProcessTabIndex);
-    dispatch(documentsActions.setReverseProcessTabIndex({ data: files?.map(withoutNotes) }));
+    dispatch(documentsActions.setReverseProcessTabIndex({ data: files?.map(withoutResultFields) }));
     dispatch(
       documentsActions.setProcessOperations({
         index: route,
@@ -92,7 +97,7 @@ export const openVerifyTab =
   };
 
 /** Opens files that the operating system has passed to the program. */
-export const openFromOutside =
+export const openFilesFromSystem =
   ({ uploadedProcessFiles, uploadedReverseProcessFiles }: OpenedFiles): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const parentRoute = '/documents';
@@ -101,9 +106,11 @@ export const openFromOutside =
       await dispatch(readSignProfiles()).catch(() => {});
     }
     if (uploadedProcessFiles.length > 0) {
-      dispatch(openSignTab({ files: listed(uploadedProcessFiles), parentRoute }));
+      dispatch(openSignTab({ files: withPathAsId(uploadedProcessFiles), parentRoute }));
     }
     if (uploadedReverseProcessFiles.length > 0) {
-      dispatch(openVerifyTab({ files: listed(uploadedReverseProcessFiles), parentRoute, staysClosed: true }));
+      dispatch(
+        openVerifyTab({ files: withPathAsId(uploadedReverseProcessFiles), parentRoute, staysClosed: true }),
+      );
     }
   };

@@ -11,7 +11,7 @@ import { notifyFailure } from '../user/notifyFailure';
 import { checkChangedOutside } from './checkSignatures';
 import { documentsActions } from './documentsSlice';
 import type { DocumentList } from './documentsState';
-import { factsIn, isSameDocument } from './isSameDocument';
+import { factsAtLastCheck, isSameDocument } from './isSameDocument';
 import { asSeen } from './seen';
 import { signatureVerdict } from './signatureVerdict';
 
@@ -50,7 +50,7 @@ export const revalidateFiles =
     // Size and times are those of the check, because letters reject files that changed after it.
     const asFound = (file: DocumentFileEntry): DocumentFileEntry => {
       const found = now.get(file.id);
-      return found ? { ...found, ...factsIn(found) } : file;
+      return found ? { ...found, ...factsAtLastCheck(found) } : file;
     };
     const changeOf = (file: DocumentFileEntry): string | undefined => {
       const found = now.get(file.id) ?? file;

@@ -1,7 +1,7 @@
 import type { DocumentFileEntry } from '../../types/documents';
 import { withoutDraftProxy } from '../withoutDraftProxy';
 import type { DocumentList, DocumentsState, SeenFile } from './documentsState';
-import { factsIn, isSameDocument } from './isSameDocument';
+import { factsAtLastCheck, isSameDocument } from './isSameDocument';
 
 /**
  * `documents.seen` records each listed file as the user last saw it. Rows follow every change on disk, but this record changes
@@ -10,7 +10,7 @@ import { factsIn, isSameDocument } from './isSameDocument';
  */
 
 const seenOf = (file: DocumentFileEntry): SeenFile => {
-  const { size, mtime, signProps } = { ...file, ...factsIn(file) };
+  const { size, mtime, signProps } = { ...file, ...factsAtLastCheck(file) };
   // Rows of attachments have no `mtime`, and their size comes from the letter, not from the file.
   return mtime ? { size, mtime, signProps } : { signProps };
 };
@@ -51,7 +51,7 @@ export function noteSeen(state: DocumentsState, { files }: { readonly files: Doc
 export const noteChecked = (state: DocumentsState, { files }: { readonly files: DocumentList }): void => {
   const { seen } = state;
   const same = files.filter(
-    (file) => factsIn(file) && isSameDocument(asSeen(withoutDraftProxy(seen), file), file),
+    (file) => factsAtLastCheck(file) && isSameDocument(asSeen(withoutDraftProxy(seen), file), file),
   );
   if (same.length > 0) noteSeen(state, { files: same });
 };

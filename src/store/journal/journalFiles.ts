@@ -1,5 +1,5 @@
 import { chosenRows } from '../chosenRows';
-import { sendFile } from '../mail/drafts/beginLetter';
+import { composeWithFile } from '../mail/drafts/beginLetter';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk, RootState } from '../state';
 import { withFailureNotice } from '../user/withFailureNotice';
@@ -36,7 +36,7 @@ export const mailJournalEntries =
   (index: string): AppThunk<Promise<void>> =>
   async (dispatch) => {
     const path = await dispatch(saveChosenJournalEntries(index, true));
-    if (path) await dispatch(sendFile(journalRoute(index), path));
+    if (path) await dispatch(composeWithFile(journalRoute(index), path));
   };
 
 /** Lets the user choose an old journal file, and opens a tab that loads it. */

@@ -1,5 +1,5 @@
 import { journalEntries } from '../../shared/text/journalEntries';
-import type { JournalPlace } from '../../types/journal';
+import type { JournalPartRequest } from '../../types/journal';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
 import { notifyFailure } from '../user/notifyFailure';
@@ -36,7 +36,7 @@ export const readJournal =
       // Update the table only when the number of entries has doubled, because sorting it again for each part would take too long.
       let shown = tab?.journalFile?.length ?? 0;
       let isFirst = true;
-      const readPart = (place: JournalPlace) => requestMain('readJournalPart', place);
+      const readPart = (place: JournalPartRequest) => requestMain('readJournalPart', place);
       for await (const { entries, isWhole } of journalEntries(data, readPart)) {
         if (!isOpen()) return;
         if (!isWhole && entries.length < 2 * shown) continue;

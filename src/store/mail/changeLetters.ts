@@ -13,11 +13,11 @@ import {
 } from './messagesState';
 
 /** The state before the action, as plain objects. Reading thousands of letters through the proxies of Immer would be slow. */
-export const before = (state: MessagesState): MessagesState =>
+export const originalState = (state: MessagesState): MessagesState =>
   (original(state as Draft<MessagesState>) ?? state) as MessagesState;
 
 function changeLists(state: MessagesState, change: (list: LetterList, key: ListKey) => LetterList): void {
-  const lists = Object.entries(before(state).lists) as [ListKey, LetterList][];
+  const lists = Object.entries(originalState(state).lists) as [ListKey, LetterList][];
   const changed = lists.map(([key, list]) => [key, change(list, key)]);
   state.lists = Object.fromEntries(changed) as MessagesState['lists'];
 }
@@ -46,7 +46,7 @@ const showsReports = (state: MessagesState): boolean =>
   shownListKey(state) === REPORTS || (state.isFilterActive && state.filteredAmong === FolderSubtype.reports);
 
 function countOn(state: MessagesState, changes: readonly CounterChange[]): void {
-  const { folders, virtualFolders } = before(state);
+  const { folders, virtualFolders } = originalState(state);
   const { allMail, reports } = FolderSubtype;
   const change = (subtype: FolderSubtype, some: readonly CounterChange[]): void => {
     const counters = virtualFolders[subtype];
@@ -89,7 +89,7 @@ export function changeLetters(state: MessagesState, ids: readonly number[], chan
   // Change opened letters first, because only the first change of each letter counts for the counters. In a list, the row of a
   // conversation may stay unread although its newest letter is read.
   state.messagesToView = Object.fromEntries(
-    Object.entries(before(state).messagesToView).map(([key, letters]) => [key, letters.map(renew)]),
+    Object.entries(originalState(state).messagesToView).map(([key, letters]) => [key, letters.map(renew)]),
   );
   changeLists(state, (list) => renewList(list, wanted, renew));
   const read = [...changed.values()].flatMap(([old, { isViewed }]) =>
@@ -119,7 +119,7 @@ export interface Removal {
  */
 export function removeLetters(state: MessagesState, { letters, targetFolderId }: Removal): void {
   const gone = new Set(letters.map(({ id }) => id));
-  const { filter, filteredAmong, messagesToView, lists } = before(state);
+  const { filter, filteredAmong, messagesToView, lists } = originalState(state);
   /** Whether moved letters stay in a list: in that of saved letters, and among results of a search through all folders. */
   const isStaying = (key: ListKey): boolean =>
     targetFolderId !== undefined &&

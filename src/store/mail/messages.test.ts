@@ -8,10 +8,10 @@ import type { StoredPreview } from '../../types/messagePreview';
 import { type AppStore, createAppStore } from '../createAppStore';
 import { invokeBackend } from '../requests/invokeBackend';
 import { mailAccountsActions, mailAccountsSlice } from './accounts/mailAccountsSlice';
-import { hearSync } from './folders/synchronise';
+import { handleSyncResults } from './folders/synchronise';
 import { addToLetter } from './drafts/attachFiles';
 import { replyToMessage, sendReadConfirmation } from './letters/answerLetter';
-import { readWith } from './letters/readLetters';
+import { lettersToMarkRead } from './letters/readLetters';
 import { openSignDetails } from './letters/signDetails';
 import { messagesActions, messagesSlice } from './messagesSlice';
 
@@ -84,7 +84,7 @@ it('knows of an opened letter that was sent when its server has it', async () =>
   vi.mocked(invokeBackend).mockResolvedValueOnce({ data: { ...sent, localMessage: 0 } });
   const change = { folderId: INBOX, recieved: [], changed: [], removed: [] };
   const profileChanges = { accountId: 1, folderChanges: [change] };
-  dispatch(hearSync({ data: [{ status: true, suberrors: [], profileChanges }] }));
+  dispatch(handleSyncResults({ data: [{ status: true, suberrors: [], profileChanges }] }));
   await vi.waitFor(() => expect(messages().messagesToView[20]?.[0]?.localMessage).toBe(false));
 });
 
@@ -109,7 +109,9 @@ it('has answers to a letter, and the details of its signature, go on with it whe
     .mockResolvedValueOnce({ data: { isSigned: true, verifyResult: true } as SmimeCheckResult });
   const folderChanges = [{ folderId: 4, recieved: [1], changed: [], removed: [] }];
   dispatch(
-    hearSync({ data: [{ status: true, suberrors: [], profileChanges: { accountId: 1, folderChanges } }] }),
+    handleSyncResults({
+      data: [{ status: true, suberrors: [], profileChanges: { accountId: 1, folderChanges } }],
+    }),
   );
   await vi.waitFor(() =>
     expect(store.getState().user.messageToShow).toMatchObject({ id: 21, verifyStatus: true }),
@@ -215,7 +217,7 @@ it('marks of a long conversation only letters as read that were in view, and kee
   const preview = letters as unknown as StoredPreview[];
   store.dispatch(messagesActions.setMessages({ list: 'folder.3', count: 1, preview: [row] as never }));
   store.dispatch(messagesActions.changeMessagesToView({ key: 0, preview }));
-  const readFrom = (id: number) => readWith(messages().messagesToView[0]!, id).map((one) => one.id);
+  const readFrom = (id: number) => lettersToMarkRead(messages().messagesToView[0]!, id).map((one) => one.id);
   expect([readFrom(25), readFrom(22), readFrom(23)]).toEqual([
     [21, 22, 25],
     [21, 22],

@@ -12,7 +12,14 @@ import { deleteTabData } from '../deleteTabData';
 import { reducerOf as by } from '../reducerOf';
 import { applySearch, clearSearch } from '../searchActions';
 import { setterOf } from '../setterOf';
-import { before, changeLetters, markStale, type Removal, releaseLists, removeLetters } from './changeLetters';
+import {
+  originalState,
+  changeLetters,
+  markStale,
+  type Removal,
+  releaseLists,
+  removeLetters,
+} from './changeLetters';
 import { draftReducers, forgetDraft } from './drafts/draftReducers';
 import {
   emptyMailFilter,
@@ -56,7 +63,7 @@ function forgetChoice(state: State): void {
 
 /** All loaded letters that may be ticked or selected. Rows of the shown list come last, so that `choose` prefers their data. */
 function knownRows(state: State): readonly MailMessage[] {
-  const { lists, messagesToView } = before(state);
+  const { lists, messagesToView } = originalState(state);
   const rowsOf = (key: ListKey) => Object.values(lists[key]?.rows ?? {});
   return [...(messagesToView[0] ?? []), ...rowsOf('chosen'), ...rowsOf(shownListKey(state))];
 }
@@ -72,7 +79,7 @@ function choose(state: State, ticked: readonly number[], known: readonly MailMes
   const letters = new Map(known.map((letter) => [letter.id, letter]));
   state.checkedMessagesIds = ticked;
   const chosen = [...new Set([...ticked, state.selectedMessageId])].flatMap((id) => letters.get(id) ?? []);
-  state.lists = { ...before(state).lists, chosen: { count: chosen.length, rows: { ...chosen } } };
+  state.lists = { ...originalState(state).lists, chosen: { count: chosen.length, rows: { ...chosen } } };
 }
 
 function showFolder(state: State, id: number, subtype = state.selectedFolderSubtype): void {
@@ -97,7 +104,7 @@ function applyFilter(state: State, values: Partial<MailFilter>, among?: FolderSu
   else if (values.localMessage) showFolder(state, 0, Subtypes.localMail);
   forgetChoice(state);
   // Results of the last filter must not be shown for this one.
-  const { filtered: _, ...others } = before(state).lists;
+  const { filtered: _, ...others } = originalState(state).lists;
   state.lists = others;
 }
 
@@ -132,7 +139,7 @@ export const messagesSlice = createSlice({
     /** Sets all counters of the mail screen. Lists whose length has changed are read again. */
     setCounts: by(
       (state: State, { accountId, counts }: { readonly accountId: number; readonly counts: MailCounts }) => {
-        const { folders, virtualFolders } = before(state);
+        const { folders, virtualFolders } = originalState(state);
         const changed: ListKey[] = [];
         const renew = <C extends Partial<FolderCounters>>(key: ListKey, old: C, now: ItemCounts) => {
           if (old.messageCount !== undefined && old.messageCount !== now.total) changed.push(key);
@@ -180,7 +187,7 @@ export const messagesSlice = createSlice({
         const rows = Object.fromEntries(
           toLetters(preview).map((letter, place) => [startIndex + place, letter]),
         );
-        state.lists = { ...before(state).lists, [list]: { count, rows, ...(isHeld && { isHeld }) } };
+        state.lists = { ...originalState(state).lists, [list]: { count, rows, ...(isHeld && { isHeld }) } };
       },
     ),
     /** Adds rows that have come into view. */
@@ -210,7 +217,7 @@ export const messagesSlice = createSlice({
         ),
       );
       if (changed.size === 0) return;
-      const lists = Object.entries(before(state).lists) as [ListKey, LetterList][];
+      const lists = Object.entries(originalState(state).lists) as [ListKey, LetterList][];
       const isConcerned = ([key, list]: [ListKey, LetterList]) =>
         changed.has(key) || !key.startsWith('folder.') || holdsThreads(list);
       markStale(
@@ -229,7 +236,7 @@ export const messagesSlice = createSlice({
       state.removalsUnderWay += 1;
       const { letters, targetFolderId = 0 } = removal;
       const targets = Object.fromEntries(letters.map(({ id }) => [id, targetFolderId]));
-      state.leavingTo = { ...before(state).leavingTo, ...targets };
+      state.leavingTo = { ...originalState(state).leavingTo, ...targets };
       removeLetters(state, removal);
     }),
     /** Marks the lists as stale when the last pending removal has ended. */
@@ -245,7 +252,7 @@ export const messagesSlice = createSlice({
     changeReadMessages: by(
       (state: State, { ids, isViewed }: { readonly ids: readonly number[]; readonly isViewed: boolean }) => {
         const marked = new Set(ids);
-        const opened = Object.values(before(state).messagesToView).flat();
+        const opened = Object.values(originalState(state).messagesToView).flat();
         const unread = new Set(
           opened.filter((one) => !one.isViewed && !marked.has(one.id)).map(({ threadId }) => threadId),
         );
@@ -288,7 +295,7 @@ export const messagesSlice = createSlice({
     tickAgain: by((state: State, rows: readonly MailMessage[]) =>
       choose(
         state,
-        [...new Set([...before(state).checkedMessagesIds, ...rows.map(({ id }) => id)])],
+        [...new Set([...originalState(state).checkedMessagesIds, ...rows.map(({ id }) => id)])],
         [...rows, ...knownRows(state)],
       ),
     ),
@@ -304,7 +311,7 @@ export const messagesSlice = createSlice({
         const renewed = rows.flatMap(({ row }) => (row ? toLetters([row]) : []));
         const ids = new Map(rows.map(({ id, row }) => [id, row?.id]));
         const idNow = (id: number): number | undefined => (ids.has(id) ? ids.get(id) : id);
-        const { checkedMessagesIds, selectedMessageId } = before(state);
+        const { checkedMessagesIds, selectedMessageId } = originalState(state);
         state.selectedMessageId = idNow(selectedMessageId) ?? (isShown ? selectedMessageId : 0);
         const ticked = new Set(checkedMessagesIds.flatMap((id) => idNow(id) ?? []));
         choose(state, [...ticked], [...knownRows(state), ...renewed]);
@@ -358,7 +365,7 @@ export const messagesSlice = createSlice({
       // A change of certificates can affect whether an opened letter can be decrypted and its signature is valid, so check it
       // again.
       .addCase(certificatesActions.setStoresChangedAt, (state) => {
-        const opened = Object.values(before(state).messagesToView).flat();
+        const opened = Object.values(originalState(state).messagesToView).flat();
         const ids = opened.flatMap(({ id, isSigned, isDecrypted }) => (isSigned || isDecrypted ? id : []));
         const anew = { isBeingChecked: false, reVerifyed: false, reDecrypted: false, isOutdated: true };
         changeLetters(state, ids, (letter) => ({ ...letter, ...anew }));

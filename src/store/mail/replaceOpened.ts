@@ -1,5 +1,5 @@
 import type { MailMessage } from '../../types/mailMessage';
-import { before } from './changeLetters';
+import { originalState } from './changeLetters';
 import type { MessagesState } from './messagesState';
 
 interface Replacement {
@@ -13,7 +13,7 @@ interface Replacement {
  * quote it.
  */
 export function replaceOpened(state: MessagesState, { id, letter }: Replacement): void {
-  const { messageDrafts, messagesToView, movedLetters, selectedMessageId } = before(state);
+  const { messageDrafts, messagesToView, movedLetters, selectedMessageId } = originalState(state);
   const isOpened = (key: string) => (movedLetters[key] ?? Number(key)) === id;
   const tabs = Object.keys(messagesToView).filter(isOpened);
   state.movedLetters = { ...movedLetters, ...Object.fromEntries(tabs.map((key) => [key, letter.id])) };

@@ -5,7 +5,7 @@ import type {
   DuplicateContactsGroup,
   LocalContact,
   MergedContacts,
-  MergeOrder,
+  MergeContactsRequest,
   VCardImportResult,
 } from '../../types/contacts';
 import type { ServiceResult } from '../../types/errors';
@@ -79,5 +79,5 @@ export const loadDuplicates = (): Promise<DuplicateContactsGroup[]> => requestMa
 
 /** Returns the merged contact for each request. */
 export const requestMergeContacts = (
-  orders: readonly MergeOrder[],
+  orders: readonly MergeContactsRequest[],
 ): Promise<Required<ServiceResult<MergedContacts>>> => requestMain('mergeContacts', orders);

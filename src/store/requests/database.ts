@@ -1,13 +1,13 @@
 import { unpackRows } from '../../shared/packRows';
 import type { DbQueryRequest, PackedRows, SqlSummary, SqlValue, SqlValues } from '../../types/dbQuery';
-import type { Pointer } from '../../types/errors';
+import type { ErrorContext } from '../../types/errors';
 import { requestMain } from './requestMain';
 
 /** Returns the rows of a query. `bindParams` are the values for its "?" placeholders. Rejects with a list of errors. */
 export async function queryDatabase<Row>(
   query: string,
   bindParams?: SqlValues,
-  pointer?: Pointer,
+  pointer?: ErrorContext,
 ): Promise<Row[]> {
   const result = await requestMain('dbQuery', { query, bindParams, pointer });
   return (Array.isArray(result) ? result : unpackRows(result as PackedRows)) as Row[];
@@ -16,7 +16,7 @@ export async function queryDatabase<Row>(
 /** Runs a single SQL command, or several in one transaction. */
 export function changeDatabase(
   commands: readonly { readonly query: string; readonly values?: readonly SqlValue[] }[],
-  pointer?: Pointer,
+  pointer?: ErrorContext,
 ): Promise<SqlSummary> {
   const [first, ...others] = commands;
   const request: DbQueryRequest =

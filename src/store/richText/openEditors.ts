@@ -16,20 +16,20 @@ export interface OpenEditor {
 
 const editors = new Map<string, OpenEditor>();
 const listeners = new Set<() => void>();
-export const tellOfEditors = (): void => listeners.forEach((listener) => listener());
+export const notifyEditorListeners = (): void => listeners.forEach((listener) => listener());
 
 export const findEditor = (key: string): OpenEditor | undefined => editors.get(key);
 
 /** Returns the one of two editors that had the focus last. The second one only counts while it is shown. */
-export function findUsedEditor(key: string, otherKey: string | undefined): OpenEditor | undefined {
+export function findLastFocusedEditor(key: string, otherKey: string | undefined): OpenEditor | undefined {
   const [editor, other] = [key, otherKey ?? ''].map(findEditor);
   return editor && other?.isShown() && other.usedAt > editor.usedAt ? other : editor;
 }
 
-export function keepEditor(key: string, editor: OpenEditor): void {
+export function registerEditor(key: string, editor: OpenEditor): void {
   editors.set(key, editor);
   // Editors are created while a component renders. React does not allow updates of other components then, so notify later.
-  queueMicrotask(tellOfEditors);
+  queueMicrotask(notifyEditorListeners);
 }
 
 export function onEditorsChange(listener: () => void): () => void {
@@ -41,7 +41,7 @@ export function onEditorsChange(listener: () => void): () => void {
 export const flushEditor = (key: string): void => editors.get(key)?.flush();
 
 /** Call this before a letter is sent, so that the recipient gets exactly the text that the user has seen. */
-export const handOverText = (key: string): void => editors.get(key)?.handOver();
+export const reportShownText = (key: string): void => editors.get(key)?.handOver();
 
 export const flushEditors = (): void => editors.forEach((editor) => editor.flush());
 
@@ -51,7 +51,7 @@ export const focusEditor = (key: string, place?: 'end'): void => editors.get(key
  * Focuses the editor of `element` with the cursor where the user left it, since `element.focus()` would move it to the start.
  * Returns false if the element belongs to no editor.
  */
-export function goOnWriting(element: Element): boolean {
+export function focusEditorOf(element: Element): boolean {
   const editor = [...editors.values()].find((one) => one.holds(element));
   editor?.focus();
   return editor !== undefined;
@@ -64,5 +64,5 @@ export function releaseEditor(key: string): void {
   editor.flush();
   editors.delete(key);
   editor.destroy();
-  tellOfEditors();
+  notifyEditorListeners();
 }

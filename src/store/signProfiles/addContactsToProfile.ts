@@ -3,7 +3,7 @@ import { withoutCertificates } from '../../shared/certificates/certificateLists'
 import { someNames } from '../../shared/text/someNames';
 import { timestampOf } from '../../shared/text/timestampOf';
 import type { LocalContact } from '../../types/contacts';
-import { checkNow } from '../certificates/checkCertificates';
+import { checkCertificatesOnce } from '../certificates/checkCertificates';
 import { nameOfRecipient, selectCertificatesOf } from '../documents/run/recipients';
 import type { AppThunk, RootState } from '../state';
 import { notifyFailure } from '../user/notifyFailure';
@@ -24,7 +24,7 @@ export const addContactsToProfile =
     const before = selectChosen(getState(), key) ?? [];
     dispatch(change({ key, contacts }));
     const added = contacts.flatMap(({ certificates }) => certificates ?? []);
-    await dispatch(checkNow(added));
+    await dispatch(checkCertificatesOnce(added));
     // The tab may have been closed during the check.
     if (!selectChosen(getState(), key)) return;
     const people = contacts.map((contact) => ({

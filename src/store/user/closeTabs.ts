@@ -49,7 +49,7 @@ export const quit = (): AppThunk => (dispatch, getState) => {
 };
 
 /** Called when the user confirms the first question: asks the next one, or else closes the tabs or the program. */
-export const goOnClosing =
+export const confirmClosing =
   ({ questions: [, ...questions], ...closing }: AskedClosing): AppThunk =>
   (dispatch) => {
     dispatch(userActions.askBeforeClosing(questions.length > 0 ? { ...closing, questions } : undefined));

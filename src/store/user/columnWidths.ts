@@ -1,6 +1,6 @@
 import { loadUserParam } from '../requests/userParams';
 import type { AppThunk } from '../state';
-import { keepUserParam } from './keepUserParam';
+import { saveUserParamDebounced } from './saveUserParamDebounced';
 import type { ColumnWidths } from './userState';
 import { userActions } from './userSlice';
 
@@ -11,7 +11,7 @@ export const saveColumnWidths =
   (list: string, widths: ColumnWidths): AppThunk =>
   (dispatch, getState) => {
     dispatch(userActions.setColumnWidths({ list, widths }));
-    dispatch(keepUserParam('global', PARAM, getState().user.columnWidths));
+    dispatch(saveUserParamDebounced('global', PARAM, getState().user.columnWidths));
   };
 
 /** Returns the stored widths for each list. Errors are ignored, because the window must open anyway. */

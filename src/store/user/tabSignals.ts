@@ -10,7 +10,7 @@ export function tabSignal(route: string): AbortSignal {
   return visit.signal;
 }
 
-export function endVisit(route: string): void {
+export function abortTabSignal(route: string): void {
   visits.get(route)?.abort();
   visits.delete(route);
 }

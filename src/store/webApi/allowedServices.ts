@@ -1,9 +1,9 @@
 import { isSameInStore } from '../../shared/certificates/certificateLists';
-import { isAlike } from '../../shared/isAlike';
+import { haveSameJson } from '../../shared/haveSameJson';
 import { readableNames } from '../../shared/text/readableNames';
 import type { PkiItem } from '../../types/pkiItem';
 import type { TrustedServiceRecord } from '../../types/trustedService';
-import { dataOf } from '../requests/dataOf';
+import { unwrapResult } from '../requests/unwrapResult';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
 import { fullRoute, tabKey } from '../user/routes';
@@ -53,10 +53,10 @@ export const saveEditedService =
     // Leave out the certificate of the service. The user may have accepted a new one while the tab was open.
     const { id, name, certificate: _, certificateX509: __, chain: ___, ...own } = draft;
     const changes = Object.entries(own).filter(
-      ([field, value]) => !isAlike(value, begun[field as keyof TrustedServiceRecord]),
+      ([field, value]) => !haveSameJson(value, begun[field as keyof TrustedServiceRecord]),
     );
     try {
-      dataOf(await requestMain('saveTrustedService', { ...Object.fromEntries(changes), id, name }));
+      unwrapResult(await requestMain('saveTrustedService', { ...Object.fromEntries(changes), id, name }));
     } catch (error) {
       dispatch(notifyFailure(route, error));
       return false;
@@ -76,7 +76,7 @@ export const forgetServiceCertificates =
     );
     if (changed.length === 0) return;
     for (const { id, name } of changed) {
-      dataOf(await requestMain('saveTrustedService', { id, name, signCertificate: null }));
+      unwrapResult(await requestMain('saveTrustedService', { id, name, signCertificate: null }));
     }
     await dispatch(loadTrustedServices());
   };

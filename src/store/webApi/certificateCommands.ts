@@ -1,7 +1,7 @@
 import { BUILTIN_REQUEST_TEMPLATES, KEY_USAGE_SETS } from '../../constants/requestTemplates';
 import { addCertificates, withoutCertificates } from '../../shared/certificates/certificateLists';
 import { storeForService } from '../../shared/certificates/storeForService';
-import type { BestStore, CertificateRequestTemplate } from '../../types/certificates';
+import type { CertificateStoreName, CertificateRequestTemplate } from '../../types/certificates';
 import type { PkiItem } from '../../types/pkiItem';
 import type { ApiQuestion, CertificateSection } from '../../types/webApi';
 import { certificatesActions } from '../certificates/certificatesSlice';
@@ -36,11 +36,11 @@ export const openCertificateExportTabFromRequest =
   (command: Command<'exportCertificates'>): AppThunk =>
   (dispatch) => {
     dispatch(open('/APIExportCertificate/:index', command.parsedURL.key, 'Экспорт сертификата'));
-    dispatch(chooseMore(command));
+    dispatch(openExportCertificateChoice(command));
   };
 
 /** Opens the panel where the user chooses certificates to export. It starts with those that are already chosen. */
-export const chooseMore =
+export const openExportCertificateChoice =
   ({ parsedURL, question }: Command<'exportCertificates'>): AppThunk =>
   (dispatch, getState) => {
     dispatch(
@@ -54,14 +54,14 @@ export const chooseMore =
     );
   };
 
-export const takesOneForExport = (state: Parameters<typeof selectCommand>[0], key: string): boolean =>
+export const isSingleExport = (state: Parameters<typeof selectCommand>[0], key: string): boolean =>
   !selectCommand(state, 'exportCertificates', key)?.question.multy;
 
 export const addForExport =
   (certificate: PkiItem, key: string): AppThunk =>
   (dispatch, getState) => {
     const state = getState();
-    const before = takesOneForExport(state, key) ? [] : (state.webApi.exportedCertificates[key] ?? []);
+    const before = isSingleExport(state, key) ? [] : (state.webApi.exportedCertificates[key] ?? []);
     dispatch(webApiActions.chooseForExport({ key, certificates: addCertificates(before, [certificate]) }));
   };
 
@@ -80,9 +80,9 @@ export const acceptImport =
     const isSettled = storeName !== '' || bestStore === 'AddressBook';
     const store = isSettled
       ? storeName || 'AddressBook'
-      : await dispatch(chooseStoreForService(cert, bestStore as BestStore));
+      : await dispatch(chooseStoreForService(cert, bestStore as CertificateStoreName));
     if (!store) return;
-    const isRoot = storeForService(store, bestStore as BestStore, cert) === 'ROOT';
+    const isRoot = storeForService(store, bestStore as CertificateStoreName, cert) === 'ROOT';
     if (isRoot && !(await dispatch(mayBecomeRoot(cert, command.parsedURL.hostname)))) return;
     dispatch(answerCommand(command, { store, isCanceled: false }));
     dispatch(userActions.closeTab(fullRoute('/APIImportCertificate/:index', command.parsedURL.key)));

@@ -43,7 +43,7 @@ export const selectCommand = <K extends TabKind>(
  * Whether files of a command are still being saved, or are in use in another tab or letter. Compares folders, because the user
  * may have added a signed document there without its signature.
  */
-export function areFilesTakenOver({ documents, messages, webApi }: RootState, key: string): boolean {
+export function areFilesInUseElsewhere({ documents, messages, webApi }: RootState, key: string): boolean {
   if (documents.savingRoutes.some((route) => tabKey(route) === key)) return true;
   const all = [documents.uploadedForProcessFiles, messages.attachedFiles, messages.heldFiles];
   const others = all
@@ -57,14 +57,14 @@ export function areFilesTakenOver({ documents, messages, webApi }: RootState, ke
  * Cancels a command when the user closes its tab. Letters are left out: they may still be being sent, and `answerWithLetter`
  * answers when that is known.
  */
-export const refuseWithTab =
+export const cancelCommandOfClosedTab =
   ({ route, index }: ClosedTab): AppThunk =>
   (dispatch, getState) => {
     const state = getState();
     const command = selectCommandOfTab(state, `/${route}/:${index}`);
     if (command?.kind === 'signAndEncrypt' || command?.kind === 'verify') {
       // A run that has started may still read the files.
-      const areFilesInUse = route === 'processResult' || areFilesTakenOver(state, index);
+      const areFilesInUse = route === 'processResult' || areFilesInUseElsewhere(state, index);
       dispatch(answerCommand(command, { resultFiles: [], isCanceled: true, areFilesInUse }));
     } else if (command && command.kind !== 'newLetter') dispatch(refuseCommand(command));
   };
@@ -91,7 +91,7 @@ const shortened = (origin: string): string =>
 /**
  * Origin of the web service whose command has opened a tab, for the title of the tab. Undefined for programs on this computer.
  */
-export function selectServiceOfKey({ webApi }: WithCommands, key: string): string | undefined {
+export function selectServiceOfCommand({ webApi }: WithCommands, key: string): string | undefined {
   const command = webApi.questions.find(
     ({ kind, parsedURL }) => hasTab(kind) && parsedURL.key === key && !parsedURL.isLocal,
   );

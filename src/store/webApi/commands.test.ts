@@ -9,7 +9,7 @@ import type { FileOutcome } from '../documents/run/run';
 import { signProfilesSlice } from '../signProfiles/signProfilesSlice';
 import { userActions } from '../user/userSlice';
 import { acceptExport, acceptImport, addForExport } from './certificateCommands';
-import { refuseWithTab, selectCommand, selectFixedSettings } from './commandTabs';
+import { cancelCommandOfClosedTab, selectCommand, selectFixedSettings } from './commandTabs';
 import { answerWithChecks, answerWithRun, receiveFiles } from './documentCommands';
 import { endCommand, receiveQuestion, showCommand } from './questions';
 import { webApiSlice } from './webApiSlice';
@@ -74,7 +74,7 @@ it('answers a service file by file in its order, once, and closes the tab', () =
     { id: '/a', files: [made('/a', false), made('/a.sig'), made('/a.stamped.pdf')], errorMsgs: [] },
     { id: '/b', files: [], errorMsgs: [{ title: 'Нет ключа' }] },
   ]);
-  store.dispatch(refuseWithTab({ route: 'processResult', index: KEY }));
+  store.dispatch(cancelCommandOfClosedTab({ route: 'processResult', index: KEY }));
   expect(answers).toMatchObject([
     {
       isCanceled: false,
@@ -105,9 +105,9 @@ it.each([
 
 it('tells a service that the user has closed its tab, and never what becomes of the run after that', () => {
   askForSignatures();
-  store.dispatch(refuseWithTab({ route: 'trustedServiceSettings', index: KEY }));
+  store.dispatch(cancelCommandOfClosedTab({ route: 'trustedServiceSettings', index: KEY }));
   expect(answers).toEqual([]);
-  store.dispatch(refuseWithTab({ route: 'processFileTab', index: KEY }));
+  store.dispatch(cancelCommandOfClosedTab({ route: 'processFileTab', index: KEY }));
   endRun([]);
   expect(answers).toEqual([{ isCanceled: true, resultFiles: [], areFilesInUse: false }]);
 });
@@ -176,7 +176,7 @@ it.each([
 
   ask('verify', order);
   store.dispatch(receiveFiles({ key: KEY, files: FILES }));
-  store.dispatch(refuseWithTab({ route: 'reverseProcessTab', index: KEY }));
+  store.dispatch(cancelCommandOfClosedTab({ route: 'reverseProcessTab', index: KEY }));
   expect(answers[1]).toEqual({ isCanceled: true, resultFiles: [], areFilesInUse });
 });
 

@@ -10,7 +10,7 @@ import { selectErrorRoute } from '../user/selectors';
 import { notifyFailure } from '../user/notifyFailure';
 import { userActions } from '../user/userSlice';
 import { answerCommand } from './answers';
-import { areFilesTakenOver, selectCommand } from './commandTabs';
+import { areFilesInUseElsewhere, selectCommand } from './commandTabs';
 import { webApiActions } from './webApiSlice';
 
 /** Lists files that are still being downloaded. Only their names are known. */
@@ -132,7 +132,7 @@ export const answerWithChecks =
     if (!command) return;
     const route = verifyRoute(key);
     const listed = new Map(documents.uploadedForProcessFiles[route]?.map((file) => [file.path, file]));
-    const areFilesInUse = areFilesTakenOver(getState(), key);
+    const areFilesInUse = areFilesInUseElsewhere(getState(), key);
     const resultFiles = (webApi.serviceFiles[key] ?? []).map(({ id, path }) => ({
       id,
       // Leave out failed checks, because they contain no information about a signer.

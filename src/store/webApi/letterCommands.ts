@@ -3,7 +3,7 @@ import type { ApiQuestion } from '../../types/webApi';
 import { loadMailAccounts } from '../mail/accounts/loadMailAccounts';
 import { selectChosenAccount } from '../mail/accounts/mailAccountsSlice';
 import { beginLetter } from '../mail/drafts/beginLetter';
-import { habitsOf } from '../mail/drafts/openNewLetter';
+import { defaultOptionsOf } from '../mail/drafts/openNewLetter';
 import type { AppThunk } from '../state';
 import { selectErrorRoute } from '../user/selectors';
 import { answerCommand, refuseCommand } from './answers';
@@ -19,7 +19,7 @@ export const openNewMessageTabFromRequest =
     if (!selectCommand(getState(), 'newLetter', key)) return;
     const account = selectChosenAccount(getState());
     const { to, cc, bcc, subject, content, htmlContent, files, ...wish } = command.question;
-    const habits = habitsOf(account);
+    const habits = defaultOptionsOf(account);
     const letter = {
       ...{ key, files, To: to, Cc: cc, Bcc: bcc, Subject: subject, content: htmlContent, preview: content },
       isUnasked: !isLocal,

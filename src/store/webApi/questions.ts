@@ -20,7 +20,7 @@ type DialogKind = 'localApproval' | 'access' | 'diagnostics' | 'missingFiles';
 const IN_DIALOGS: readonly ApiQuestionKind[] = ['localApproval', 'access', 'diagnostics', 'missingFiles'];
 
 /** Returns the question that the dialog for `kind` shows. Only one dialog is open at a time, for the oldest question. */
-export const selectAsked = <K extends DialogKind>(
+export const selectDialogQuestion = <K extends DialogKind>(
   { webApi }: Pick<RootState, 'webApi'>,
   kind: K,
 ): ApiQuestion<K> | undefined => {

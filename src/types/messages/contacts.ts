@@ -8,7 +8,7 @@ import type {
   LdapSyncRunResult,
   LocalContact,
   MergedContacts,
-  MergeOrder,
+  MergeContactsRequest,
   StoredLocalContact,
   VCardImportResult,
 } from '../contacts';
@@ -71,7 +71,7 @@ export interface VCardRequests {
   /** Returns groups of local contacts that share an e-mail address. Merges nothing. */
   mergeContactsInGroup(): DuplicateContactsGroup[];
   /** Merges the contacts of each group into one, and deletes the others. `errorMsgs` lists the groups that failed. */
-  mergeContacts(orders: readonly MergeOrder[]): Required<ServiceResult<MergedContacts>>;
+  mergeContacts(orders: readonly MergeContactsRequest[]): Required<ServiceResult<MergedContacts>>;
 }
 
 export interface VCardImportRequest {

@@ -1,8 +1,8 @@
-import type { ErrorMsg, Pointer, ServiceResult } from '../errors';
+import type { ErrorMsg, ErrorContext, ServiceResult } from '../errors';
 import type { FileFacts, FileInfo } from '../fileInfo';
 import type {
   AttachedFiles,
-  AttachmentsOrder,
+  WriteAttachmentsRequest,
   FileFilter,
   FileToCopy,
   InlineImageRequest,
@@ -27,7 +27,7 @@ export interface FileRequests {
   showOpenDialogSelectPath(): string | undefined;
   getFilePath(request: {
     readonly filterParams?: FileFilter;
-    readonly pointer?: Pointer;
+    readonly pointer?: ErrorContext;
   }): string | undefined;
   /** Asks the user where to save a file. `defaultPath` is a full path or only a file name. */
   showSaveDialog(request: { readonly defaultPath: string; readonly title?: string }): string | undefined;
@@ -126,7 +126,7 @@ export interface AttachmentWorkerFunctions {
    * Writes attachments, or a ZIP file of them, under free names, and returns the paths. The worker does it, because large files
    * would block the main process.
    */
-  writeAttachments(order: AttachmentsOrder): string[];
+  writeAttachments(order: WriteAttachmentsRequest): string[];
   /** Whether the file of an attachment exists. */
   checkAttachmentFileAvailability(path: string): boolean;
   /**

@@ -4,7 +4,7 @@ import type {
   JournalContents,
   JournalExport,
   JournalPart,
-  JournalPlace,
+  JournalPartRequest,
   JournalSettings,
   ReadJournalRequest,
 } from '../journal';
@@ -14,7 +14,7 @@ export interface JournalRequests {
   getJournalFileInfo(): ServiceResult<FileInfo>;
   changeJournalSettings(settings: JournalSettings): { errorMsg?: ErrorMsg };
   readJournal(request: ReadJournalRequest): JournalContents;
-  readJournalPart(place: JournalPlace): JournalPart;
+  readJournalPart(place: JournalPartRequest): JournalPart;
   /** Asks the user for a journal file. Returns undefined if they cancel. */
   chooseJournalArchive(): FileInfo | undefined;
   /** Returns the path of the new file, or an empty string if the user cancels. */

@@ -18,7 +18,7 @@ import type {
   MoveMessagesRequest,
   SendMessageParams,
   UnfinishedLetter,
-  UnfinishedNote,
+  UnfinishedLetterUpdate,
 } from '../mailRequests';
 import type {
   ConnectionTestResult,
@@ -163,7 +163,7 @@ export interface SendingFunctions {
   /** Returns the ids of the letters that a draft from another computer quotes; 0 for each letter that is not stored here. */
   findQuotedLetters(draftId: number): number[];
   /** Stores a letter that is being written, on this computer only, so that it can be recovered after a crash. */
-  noteUnfinishedLetter(note: UnfinishedNote): void;
+  noteUnfinishedLetter(note: UnfinishedLetterUpdate): void;
   forgetUnfinishedLetter(key: string): void;
   getUnfinishedLetters(): UnfinishedLetter[];
 }

@@ -3,7 +3,7 @@ import x11, { type Area } from 'x11';
 import type { Grip } from '../../pages/pageProtocol';
 import type { WindowState } from '../../types';
 import type { NativeWindow, WindowShape } from '../nativeWindow';
-import { ask, type Desktop, nextEvent, readNumbers } from './desktop';
+import { promisifyRequest, type Desktop, nextEvent, readNumbers } from './desktop';
 import { isInView, workArea } from './workArea';
 
 const WINDOW_MANAGER_LIMIT_MS = 3000;
@@ -163,7 +163,9 @@ export class X11Window implements NativeWindow {
   async follow(grip: Grip): Promise<void> {
     const { x, root } = this.#desktop;
     const readPointer = () =>
-      ask<{ rootX: number; rootY: number; keyMask: number }>((answer) => x.QueryPointer(root, answer));
+      promisifyRequest<{ rootX: number; rootY: number; keyMask: number }>((answer) =>
+        x.QueryPointer(root, answer),
+      );
     const from = await readPointer();
     const least = await this.#leastSize();
     let start: Area = await this.#area();
@@ -231,8 +233,8 @@ export class X11Window implements NativeWindow {
   async #area(): Promise<Area> {
     const { x, root, atoms } = this.#desktop;
     const [size, corner, [left = 0, , top = 0]] = await Promise.all([
-      ask<{ width: number; height: number }>((answer) => x.GetGeometry(this.#window, answer)),
-      ask<{ destX: number; destY: number }>((answer) =>
+      promisifyRequest<{ width: number; height: number }>((answer) => x.GetGeometry(this.#window, answer)),
+      promisifyRequest<{ destX: number; destY: number }>((answer) =>
         x.TranslateCoordinates(this.#window, root, 0, 0, answer),
       ),
       readNumbers(this.#desktop, this.#window, atoms._NET_FRAME_EXTENTS),
@@ -249,7 +251,7 @@ export class X11Window implements NativeWindow {
 
   async #isViewable(): Promise<boolean> {
     const { x } = this.#desktop;
-    const { mapState } = await ask<{ mapState: number }>((answer) =>
+    const { mapState } = await promisifyRequest<{ mapState: number }>((answer) =>
       x.GetWindowAttributes(this.#window, answer),
     );
     return mapState === VIEWABLE;

@@ -18,7 +18,9 @@ type Atoms = Record<(typeof ATOMS)[number], number>;
 const LAST_FIXED_ATOM = 68;
 
 /** Turns an X11 request with a callback into a promise. */
-export const ask = <T>(request: (answer: (error: Error | null, result: T) => void) => void): Promise<T> =>
+export const promisifyRequest = <T>(
+  request: (answer: (error: Error | null, result: T) => void) => void,
+): Promise<T> =>
   new Promise((resolve, reject) =>
     request((error, result) => {
       if (error) reject(error);
@@ -37,7 +39,7 @@ export interface Desktop {
 
 /** Rejects when the display cannot be reached. */
 export async function openDesktop(name: string): Promise<Desktop> {
-  const display = await ask<XDisplay>((answer) => x11.createClient({ display: name }, answer));
+  const display = await promisifyRequest<XDisplay>((answer) => x11.createClient({ display: name }, answer));
   const x = display.client;
   // Ignores errors of requests about windows that have just closed. A request with an answer rejects by itself.
   x.on('error', () => {});
@@ -46,7 +48,7 @@ export async function openDesktop(name: string): Promise<Desktop> {
   const screen = display.screen[0];
   if (!screen) throw new Error(`display ${name} has no screen`);
   const ids = await Promise.all(
-    ATOMS.map((atom) => ask<number>((answer) => x.InternAtom(false, atom, answer))),
+    ATOMS.map((atom) => promisifyRequest<number>((answer) => x.InternAtom(false, atom, answer))),
   );
   const desktop: Desktop = {
     x,
@@ -62,7 +64,7 @@ export async function openDesktop(name: string): Promise<Desktop> {
 /** Computes the scale as the browser does, from the resolution for texts in the server's resources. */
 async function guessScale({ x, root }: Desktop): Promise<number> {
   const { RESOURCE_MANAGER = 0 } = x.atoms;
-  const { data } = await ask<{ data: Buffer }>((answer) =>
+  const { data } = await promisifyRequest<{ data: Buffer }>((answer) =>
     x.GetProperty(0, root, RESOURCE_MANAGER, 0, 0, 10_000, answer),
   );
   const [, dpi = '96'] = /^Xft\.dpi:\s*(\d+)/m.exec(data.toString('latin1')) ?? [];
@@ -70,7 +72,7 @@ async function guessScale({ x, root }: Desktop): Promise<number> {
 }
 
 export async function readNumbers({ x }: Desktop, window: number, property: number): Promise<number[]> {
-  const { data } = await ask<{ data: Buffer }>((answer) =>
+  const { data } = await promisifyRequest<{ data: Buffer }>((answer) =>
     x.GetProperty(0, window, property, 0, 0, 64, answer),
   );
   return Array.from({ length: data.length >> 2 }, (_, index) => data.readUInt32LE(index * 4));

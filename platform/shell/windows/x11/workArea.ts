@@ -1,12 +1,14 @@
 import type { Area } from 'x11';
-import { ask, type Desktop, readNumbers } from './desktop';
+import { promisifyRequest, type Desktop, readNumbers } from './desktop';
 
 /** Returns the area of each monitor, or that of the whole screen if the server does not list monitors. */
 async function monitors({ x, screen }: Desktop): Promise<readonly Area[]> {
-  const xinerama = await ask<{ QueryScreens(answer: (e: Error | null, areas: Area[]) => void): void }>(
-    (answer) => x.require('xinerama', answer),
-  ).catch(() => undefined);
-  const areas = xinerama ? await ask<Area[]>((answer) => xinerama.QueryScreens(answer)).catch(() => []) : [];
+  const xinerama = await promisifyRequest<{
+    QueryScreens(answer: (e: Error | null, areas: Area[]) => void): void;
+  }>((answer) => x.require('xinerama', answer)).catch(() => undefined);
+  const areas = xinerama
+    ? await promisifyRequest<Area[]>((answer) => xinerama.QueryScreens(answer)).catch(() => [])
+    : [];
   return areas.length > 0 ? areas : [screen];
 }
 
@@ -26,7 +28,9 @@ export async function isInView(desktop: Desktop, window: Area): Promise<boolean>
 /** Returns the area of the monitor with the pointer, without the system's panels. */
 export async function workArea(desktop: Desktop): Promise<Area> {
   const { x, root, atoms, screen } = desktop;
-  const pointer = await ask<{ rootX: number; rootY: number }>((answer) => x.QueryPointer(root, answer));
+  const pointer = await promisifyRequest<{ rootX: number; rootY: number }>((answer) =>
+    x.QueryPointer(root, answer),
+  );
   const areas = await monitors(desktop);
   const area = areas.find((one) => holds(one, pointer.rootX, pointer.rootY)) ?? screen;
   const [left = 0, top = 0, workWidth = screen.width, workHeight = screen.height] = await readNumbers(

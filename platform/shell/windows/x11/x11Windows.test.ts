@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { hands } from '../../testing/hands';
+import { runXdotool } from '../../testing/runXdotool';
 import { openTestShell, type TestShell } from '../../testing/openTestShell';
 import { soon } from '../../testing/soon';
 import { startDisplay, type TestDisplay } from '../../testing/startDisplay';
@@ -34,20 +34,20 @@ function seenWindows(): string[] {
 /** Where the only window on the screen is: left, top, width, height. */
 function place(): number[] {
   const [id = ''] = seenWindows();
-  const text = hands('getwindowgeometry', '--shell', id);
+  const text = runXdotool('getwindowgeometry', '--shell', id);
   return ['X', 'Y', 'WIDTH', 'HEIGHT'].map((name) =>
     Number(new RegExp(`^${name}=(.*)$`, 'm').exec(text)?.[1]),
   );
 }
 
 async function drag(from: [number, number], ...path: [number, number][]): Promise<void> {
-  hands('mousemove', ...from, 'mousedown', 1);
+  runXdotool('mousemove', ...from, 'mousedown', 1);
   for (const point of path) {
     await wait(150);
-    hands('mousemove', ...point);
+    runXdotool('mousemove', ...point);
   }
   await wait(150);
-  hands('mouseup', 1);
+  runXdotool('mouseup', 1);
   await wait(150);
 }
 
@@ -74,7 +74,7 @@ test('a hidden window is first seen in its size, without a frame, in the middle,
   expect(execFileSync('xprop', ['-id', id, '_NET_FRAME_EXTENTS'], { encoding: 'utf8' })).toContain(
     '0, 0, 0, 0',
   );
-  await soon(() => expect(hands('getwindowfocus')).toBe(id));
+  await soon(() => expect(runXdotool('getwindowfocus')).toBe(id));
   await shellWindow.close();
   await soon(() => expect(seenWindows()).toEqual([]));
 });
@@ -94,7 +94,7 @@ test('without a tray, closing minimizes the window again and again, with what wa
   let closed = 0;
   shellWindow.on('closeRequested', () => closed++);
   for (let times = 1; times <= 3; times++) {
-    hands('windowactivate', '--sync', seenWindows()[0] ?? '', 'key', 'alt+F4');
+    runXdotool('windowactivate', '--sync', seenWindows()[0] ?? '', 'key', 'alt+F4');
     await soon(() => expect(closed).toBe(times));
     await soon(async () => expect(await shellWindow.state()).toMatchObject({ isMinimized: true }));
     await soon(() => expect(seenWindows()).toEqual([]));
@@ -115,7 +115,7 @@ test('the title bar moves the window, its buttons do not, and the borders keep t
   await soon(() => expect(place()).toEqual([140, 180, 900, 700]));
   await drag([142, 182], [100, 100], [90, 120]);
   await soon(() => expect(place()).toEqual([88, 118, 952, 762]));
-  hands('mousemove', 600, 140, 'click', '--repeat', 2, '--delay', 50, 1);
+  runXdotool('mousemove', 600, 140, 'click', '--repeat', 2, '--delay', 50, 1);
   await soon(async () => expect(await shellWindow.state()).toMatchObject({ isMaximized: true }));
   await shellWindow.close();
 });
@@ -175,8 +175,8 @@ test('reload, printing, new windows, zoom and developer tools are kept from keys
     'ctrl+minus',
     'XF86Reload',
   ];
-  hands('windowactivate', '--sync', seenWindows()[0] ?? '');
-  for (const key of keys) hands('key', key);
+  runXdotool('windowactivate', '--sync', seenWindows()[0] ?? '');
+  for (const key of keys) runXdotool('key', key);
   await soon(() => expect(blocked).toHaveLength(keys.length));
   // A busy page gets the events of keys and wheel late.
   const work = page.evaluate(() => {
@@ -184,7 +184,7 @@ test('reload, printing, new windows, zoom and developer tools are kept from keys
     while (Date.now() < end);
   });
   await wait(100);
-  hands('mousemove', 700, 400, 'keydown', 'ctrl', 'click', 4, 'keyup', 'ctrl');
+  runXdotool('mousemove', 700, 400, 'keydown', 'ctrl', 'click', 4, 'keyup', 'ctrl');
   await work;
   await wait(300);
   const ratio = await page.evaluate(() => devicePixelRatio);

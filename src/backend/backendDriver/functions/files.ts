@@ -9,7 +9,7 @@ import type {
   WorkerHandlers,
 } from '../../../types/messages';
 import { forEachConcurrent, withIdleTimeout } from '../../concurrency';
-import { describeAll, describeFolder, PROPERTIES } from '../../describeFiles';
+import { describeAll, describeFolder, PROPERTIES_ERROR_CONTEXT } from '../../describeFiles';
 import { droppedFiles } from '../../droppedFiles';
 import { failure } from '../../failure';
 import { expectUnchanged, findChangedFiles, readFilesAnew } from '../../files';
@@ -33,7 +33,11 @@ export const fileFunctions: WorkerHandlers<FileWorkerFunctions> = {
   }),
 
   getDroppedFiles: async ({ paths }) => {
-    const task = { functionName: 'getDroppedFiles', title: 'Файлы не добавлены', ...PROPERTIES };
+    const task = {
+      functionName: 'getDroppedFiles',
+      title: 'Файлы не добавлены',
+      ...PROPERTIES_ERROR_CONTEXT,
+    };
     const { data, errorMsgs } = await resultOf(task, () =>
       withIdleTimeout(DRIVE_SILENCE_MS, async (goesOn) => {
         const found = await droppedFiles(paths, goesOn);

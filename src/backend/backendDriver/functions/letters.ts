@@ -1,6 +1,6 @@
 import { forceRevocationRefresh, trackPendingRevocation } from '../../../../platform/crypto';
 import { SECTION } from '../../../constants/sections';
-import type { ErrorMsg, Pointer } from '../../../types/errors';
+import type { ErrorMsg, ErrorContext } from '../../../types/errors';
 import type { MessageRef } from '../../../types/mailRequests';
 import type { LetterPlaceResult, ThreadsPlaceResult } from '../../../types/mailResults';
 import type { LetterFunctions, WorkerHandlers } from '../../../types/messages';
@@ -22,9 +22,9 @@ import { sendMessageToRenderer } from '../../channel/workerMessages';
 
 const service = SECTION.mail;
 
-const MOVING: Pointer = { service, operation: 'Перемещение письма' };
-const DELETING: Pointer = { service, operation: 'Удаление писем из корзины' };
-const BETWEEN_ACCOUNTS: Pointer = { service, operation: 'Перемещение писем между аккаунтами' };
+const MOVING: ErrorContext = { service, operation: 'Перемещение письма' };
+const DELETING: ErrorContext = { service, operation: 'Удаление писем из корзины' };
+const BETWEEN_ACCOUNTS: ErrorContext = { service, operation: 'Перемещение писем между аккаунтами' };
 
 /** Settings for moving letters from this device to the server and back: the function to call, and texts for errors. */
 const TO_SERVER = {
@@ -45,7 +45,7 @@ const TO_DEVICE = {
 
 interface Way {
   readonly change: PlaceChange;
-  readonly about: Pointer;
+  readonly about: ErrorContext;
   readonly title: string;
   readonly missing: ErrorMsg;
 }

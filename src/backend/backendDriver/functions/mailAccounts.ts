@@ -5,7 +5,7 @@ import { fillProfileFromAccount } from '../../../shared/mail/mailAccounts';
 import type { MailConnectionForm } from '../../../types/mailRequests';
 import type { MailAccountFunctions, WorkerHandlers } from '../../../types/messages';
 import { failure } from '../../failure';
-import { isGone } from '../../files';
+import { isNotFoundError } from '../../files';
 import { logger } from '../../journal';
 import { addServerSpecialFolders } from '../../mail/accounts/addServerSpecialFolders';
 import { addSpecialUseFolders, removeSpecialUseFolders } from '../../mail/accounts/specialUseFolders';
@@ -93,7 +93,7 @@ export const mailAccountFunctions: WorkerHandlers<MailAccountFunctions> = {
         stat(path).then(
           () => true,
           (error) => {
-            if (isGone(error)) return false;
+            if (isNotFoundError(error)) return false;
             throw error;
           },
         ),

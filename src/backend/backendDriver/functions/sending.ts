@@ -5,10 +5,10 @@ import { callMainApi, sendMessageToRenderer } from '../../channel/workerMessages
 import { logger } from '../../journal';
 import { buildAndSaveMessage } from '../../mail/sending/buildAndSaveMessage';
 import { buildAndSendMessage } from '../../mail/sending/buildAndSendMessage';
-import { copiesStored, finishSending } from '../../mail/sending/saveSentCopy';
+import { waitForStoredCopies, finishSending } from '../../mail/sending/saveSentCopy';
 import { pendingSentCopy } from '../../mail/sending/retrySentCopy';
 import { findQuotedLetters } from '../../mail/sending/quotedLetters';
-import { reportInterruptedSends, tellUnsent } from '../../mail/sending/reportInterruptedSends';
+import { reportInterruptedSends, reportUnsentDrafts } from '../../mail/sending/reportInterruptedSends';
 import { report, reportAll } from '../../report';
 import { waitAtMost } from '../../concurrency';
 import { dataBase } from '../../singletons';
@@ -33,9 +33,9 @@ const awaited = new Set<number>();
 let losses = 0;
 
 /** Called when the page has crashed. Tells the new page which letters were not sent. */
-export function tellNextPage(): void {
+export function reportUnsentLetters(): void {
   losses++;
-  tryTo(() => tellUnsent(sendMessageToRenderer, [...awaited]));
+  tryTo(() => reportUnsentDrafts(sendMessageToRenderer, [...awaited]));
   awaited.clear();
 }
 
@@ -107,7 +107,7 @@ export const sendingFunctions: WorkerHandlers<SendingFunctions> = {
 
   settleLetters: async () => {
     await waitAtMost(SERVER_TIMEOUT_MS, lettersDone());
-    await copiesStored();
+    await waitForStoredCopies();
     return {};
   },
 
@@ -126,7 +126,7 @@ export const sendingFunctions: WorkerHandlers<SendingFunctions> = {
       const { msgId } = data;
       if (params.isBeingSent && msgId) {
         if (losses === before) awaited.add(msgId);
-        else tryTo(() => tellUnsent(sendMessageToRenderer, [msgId]));
+        else tryTo(() => reportUnsentDrafts(sendMessageToRenderer, [msgId]));
       }
       return { result: { data, errorMsgs: reportAll(data.suberrors, DRAFT) } };
     } catch (error) {

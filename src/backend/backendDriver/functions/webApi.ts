@@ -1,6 +1,6 @@
 import type { WebApiWorkerFunctions, WorkerHandlers } from '../../../types/messages';
 import { runCommand } from '../../webApi/runCommand';
-import { cancelServiceCommands, endOrdersOf, noteServed } from '../../webApi/runningCommands';
+import { cancelServiceCommands, cancelCommandsOf, noteServed } from '../../webApi/runningCommands';
 
 /** Command URLs of web services and local programs. */
 export const webApiFunctions: WorkerHandlers<WebApiWorkerFunctions> = {
@@ -17,7 +17,7 @@ export const webApiFunctions: WorkerHandlers<WebApiWorkerFunctions> = {
     return {};
   },
   endOrdersOf: async (hostname) => {
-    await endOrdersOf(hostname);
+    await cancelCommandsOf(hostname);
     return {};
   },
 };

@@ -32,7 +32,7 @@ export async function saveNewContactToCardDav(
   const card = await (isOwnId ? createOwn(book, person) : create(book, cardOf(person)));
   const info = LdapContactToAddCardDavContactInfo({ ...card, cdAccountId: account.id }, person);
   // A sync may have stored the card in the meantime, without the fields that cards do not have.
-  const known = dataBase.getCardDavMarks(account.id).find(({ url }) => url === card.url);
+  const known = dataBase.getCardDavETags(account.id).find(({ url }) => url === card.url);
   return known ? dataBase.updateCardDavContacInfo(known.id, info) : dataBase.saveCardDavContacInfo(info);
 }
 

@@ -25,7 +25,7 @@ export async function openAccount(account: CardDavAccount): Promise<CardDavBook>
   const isFileListing = marker !== '' && !!account.serverUrl?.includes(marker);
   const book = await CardDavBook.open(account, known, isFileListing);
   dataBase.saveCardDavAddressBook({ cdAccountId: account.id, url: book.url });
-  dataBase.takeOverCardDavContacts(account.id, book.url, book.whole);
+  dataBase.migrateCardDavContacts(account.id, book.url, book.whole);
   return book;
 }
 
@@ -52,7 +52,7 @@ export async function synchronizeFromCardDav(
 async function download(account: CardDavAccount, open: typeof openAccount): Promise<CardDavSyncResult> {
   const book = await open(account);
   // Read this before the server's list: a contact that is saved in between would look deleted on the server.
-  const stored = dataBase.getCardDavMarks(account.id);
+  const stored = dataBase.getCardDavETags(account.id);
   const { toRead, gone } = compareCards(await book.list(), stored);
   const urls = toRead.filter(({ url, eTag }) => !eTag || passedOver.get(url) !== eTag).map(({ url }) => url);
   let isChanged = gone.size > 0;
@@ -62,7 +62,7 @@ async function download(account: CardDavAccount, open: typeof openAccount): Prom
   }
   dataBase.transaction(() => {
     // Read the URLs again, because a contact that the user has saved during the download has a new card.
-    for (const { id, url } of dataBase.getCardDavMarks(account.id))
+    for (const { id, url } of dataBase.getCardDavETags(account.id))
       if (gone.has(url)) dataBase.deletCardDavContactsById(id);
   });
   return { status: true, changedAddressBooks: isChanged ? [account.id] : [] };
@@ -84,7 +84,7 @@ export async function storeCards(
   const contacts = await readContacts(people.map(({ card }) => card));
   return dataBase.transaction(() => {
     if (!isStillThere(account)) return false;
-    const marks = dataBase.getCardDavMarks(account.id);
+    const marks = dataBase.getCardDavETags(account.id);
     const stored = new Map(marks.map(({ url, id }) => [url, id]));
     const moved = new Map<string, number>();
     // Use 0 if several contacts have the same UID, because any of them may have moved.
@@ -94,7 +94,7 @@ export async function storeCards(
       const id = moved.get(UID);
       if (!id || stored.has(url)) return;
       moved.delete(UID);
-      dataBase.moveCardDavContact(id, url);
+      dataBase.setCardDavContactUrl(id, url);
       stored.set(url, id);
     });
     const rows = people.map(({ info }, index) => {

@@ -1,10 +1,10 @@
-import { property, structured, type VCard } from '../../../../platform/vcard/VCard';
+import { property, structuredProperty, type VCard } from '../../../../platform/vcard/VCard';
 import { writeVCard } from '../../../../platform/vcard/writeVCard';
 import { EMPTY_PHONE } from '../../../constants/addressBooks';
 import { isoDay } from '../../../shared/contacts/birthday';
 import type { LocalContact } from '../../../types/contacts';
 import type { PkiItem } from '../../../types/pkiItem';
-import { textOf } from '../../crypto/pkiItems';
+import { base64Of } from '../../crypto/pkiItems';
 import { certStore } from '../../singletons';
 import { organizationProperty } from './organization';
 
@@ -25,7 +25,7 @@ export function cardOf(contact: LocalContact): VCard {
   const place = [address, city, region, postIndex].map((part) => part ?? '');
   const properties: Record<FieldOfCard, VCard> = {
     surname: [
-      structured('N', [surname ?? '', name ?? '', middleName ?? '', '', '']),
+      structuredProperty('N', [surname ?? '', name ?? '', middleName ?? '', '', '']),
       ...filled('FN', [surname, name, middleName].filter(Boolean).join(' ')),
     ],
     UID: filled('UID', contact.UID),
@@ -33,7 +33,7 @@ export function cardOf(contact: LocalContact): VCard {
     title: filled('TITLE', contact.title),
     mobileNumber: phonesOf(contact).map((number) => property('TEL', number)),
     emailArr: (contact.emailArr ?? []).map(({ value }) => property('EMAIL', value)),
-    address: place.some(Boolean) ? [structured('ADR', ['', '', ...place, ''])] : [],
+    address: place.some(Boolean) ? [structuredProperty('ADR', ['', '', ...place, ''])] : [],
     birthday: filled('BDAY', isoDay(contact.birthday)?.replaceAll('-', '')),
     note: filled('NOTE', contact.note),
     photo: filled('PHOTO', contact.photo),
@@ -64,4 +64,4 @@ const hasText = ({ x509, hash }: PkiItem): boolean =>
 
 /** Returns the certificate in Base64, without PEM header lines and line breaks. */
 const certificateText = (item: PkiItem): string =>
-  item.x509 ? item.x509.replace(/-----[^-]*-----|\s/g, '') : textOf(certStore.getCertificate(item));
+  item.x509 ? item.x509.replace(/-----[^-]*-----|\s/g, '') : base64Of(certStore.getCertificate(item));

@@ -1,7 +1,7 @@
 import {
   componentsOf,
   propertiesOf,
-  structured,
+  structuredProperty,
   textOf,
   type VCard,
   type VCardProperty,
@@ -102,5 +102,5 @@ function withHiddenParts(one: VCardProperty, before: VCardProperty | undefined):
   if (!parts || !before) return one;
   const [changed, old] = [componentsOf(one), componentsOf(before)];
   const merged = changed.map((text, part) => (parts.includes(part) ? text : (old[part] ?? text)));
-  return { ...before, value: structured(one.name, merged).value };
+  return { ...before, value: structuredProperty(one.name, merged).value };
 }

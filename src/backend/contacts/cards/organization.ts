@@ -1,4 +1,4 @@
-import { componentsOf, propertiesOf, structured, type VCard } from '../../../../platform/vcard/VCard';
+import { componentsOf, propertiesOf, structuredProperty, type VCard } from '../../../../platform/vcard/VCard';
 import type { LocalContact } from '../../../types/contacts';
 
 /** Separates the units of an organization in `organizationUnit`. A card lists them one by one, the largest first. */
@@ -18,5 +18,5 @@ export function organizationOf(card: VCard): Record<'organization' | 'organizati
 export function organizationProperty({ organization, organizationUnit }: LocalContact): VCard {
   const units = (organizationUnit ?? '').split(BETWEEN_UNITS).map((unit) => unit.trim());
   const parts = [organization?.trim() ?? '', ...units.filter(Boolean)];
-  return parts.some(Boolean) ? [structured('ORG', parts)] : [];
+  return parts.some(Boolean) ? [structuredProperty('ORG', parts)] : [];
 }

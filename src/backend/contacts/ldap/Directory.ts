@@ -3,8 +3,8 @@ import { contextWith } from '../../../../platform/http/connection';
 import { connectionFailure } from '../../../../platform/http/HttpError';
 import type { LdapProfile } from '../../../types/contacts';
 import { trustedRoots } from '../../trustedRoots';
-import { joinAnswers } from './joinAnswers';
-import { numberIn } from './numberIn';
+import { bufferLdapMessages } from './bufferLdapMessages';
+import { parseIntOrZero } from './parseIntOrZero';
 
 const CONNECT_MS = 10_000;
 /** Added to the time limit of a search, so that the client does not give up before the server. */
@@ -65,7 +65,7 @@ export function directoryUrl({ serverUrl, port }: Pick<LdapProfile, 'serverUrl' 
   const typed = decodeURI(serverUrl?.trim() ?? '').replace(/\/+$/, '');
   const [, scheme, host, ownPort] = /^(?:(ldaps?):\/\/)?(.+?)(?::(\d+))?$/i.exec(typed) ?? [];
   if (!host) throw new Error('Не указан адрес сервера LDAP');
-  const typedPort = ownPort ?? String(numberIn(port) || '');
+  const typedPort = ownPort ?? String(parseIntOrZero(port) || '');
   const isProtected = /s$/i.test(scheme ?? '') || TLS_PORTS.includes(typedPort);
   // Earlier versions ignored `port` if `serverUrl` was a whole URL, so a stored profile may have "ldaps://dc.ru" with port 389.
   const number = isProtected && !ownPort && PLAIN_PORTS.includes(typedPort) ? '' : typedPort;
@@ -85,14 +85,14 @@ export class Directory {
     // RFC 4513, 5.1.2: without a password, the login counts as anonymous, and servers return little or nothing.
     if (username && !password) throw new Error('Не указан пароль');
     const url = directoryUrl(profile);
-    const searchSeconds = Math.max(numberIn(waitingTime), 0) || DEFAULT_SEARCH_S;
+    const searchSeconds = Math.max(parseIntOrZero(waitingTime), 0) || DEFAULT_SEARCH_S;
     const client = new Client({
       url,
       connectTimeout: CONNECT_MS,
       timeout: searchSeconds * 1000 + EXTRA_WAIT_MS,
       ...(url.startsWith('ldaps') && { tlsOptions: { secureContext: contextWith(trustedRoots()) } }),
     });
-    joinAnswers(client);
+    bufferLdapMessages(client);
     const directory = new Directory(client, new URL(url).host, searchSeconds);
     await directory.withExplainedErrors(() => client.bind(username ?? '', password ?? ''));
     return directory;

@@ -8,7 +8,7 @@ import { failure } from '../../failure';
 import { logger } from '../../journal';
 import { report, reportEverywhere } from '../../report';
 import { dataBase } from '../../singletons';
-import { numberIn } from './numberIn';
+import { parseIntOrZero } from './parseIntOrZero';
 
 const service = SECTION.contacts;
 const RUN = { service, operation: 'Синхронизация контактов LDAP' };
@@ -22,15 +22,15 @@ const rejectedLogins = new Set<number>();
 
 /** Seconds until the next automatic update; 0 or less if it is due. */
 function secondsLeft({ id, lastUpdate, catalogAutoUpdate, syncFailed }: LdapProfile): number {
-  const age = Math.floor(Date.now() / 1000) - numberIn(lastUpdate);
-  const period = numberIn(catalogAutoUpdate) * 60;
+  const age = Math.floor(Date.now() / 1000) - parseIntOrZero(lastUpdate);
+  const period = parseIntOrZero(catalogAutoUpdate) * 60;
   // Retry soon, because the server may have been unreachable for a moment only, and the period may be a day.
   const isTriedSoon = syncFailed === SyncFailed.yes && !rejectedLogins.has(id);
   // `age` is negative if the clock was ahead during the last update.
   return age < 0 ? 0 : (isTriedSoon ? Math.min(period, IDLE_GAP_MS / 1000) : period) - age;
 }
 
-const isAutomatic = ({ catalogAutoUpdate }: LdapProfile): boolean => numberIn(catalogAutoUpdate) !== 0;
+const isAutomatic = ({ catalogAutoUpdate }: LdapProfile): boolean => parseIntOrZero(catalogAutoUpdate) !== 0;
 
 /** Milliseconds until the next run. */
 export function calculateNearestUpdate(): number {

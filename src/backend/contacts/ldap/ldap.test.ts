@@ -17,7 +17,7 @@ import { certStore, dataBase } from '../../singletons';
 import { cardOfContact } from '../exportContacts';
 import { Directory, directoryUrl } from './Directory';
 import { calculateNearestUpdate, synchronizeAllLdapProfiles } from './LdapProfilesAutoSynchronizer';
-import { joinAnswers } from './joinAnswers';
+import { bufferLdapMessages } from './bufferLdapMessages';
 import { pathFromDn } from './paths';
 import { ADMIN, BASE, ldif, PASSWORD, person, startSlapd } from './slapd.fixture';
 import { synchronizeWithLdap } from './synchronizeWithLdap';
@@ -263,7 +263,7 @@ it('updates the directories that are due; a silent one holds up no other', async
   dataBase.run('DELETE FROM ldap_connection_params WHERE id = ?', broken.id);
   // The program was closed during this download.
   const unfinished = aProfile({ catalogAutoUpdate: '0' });
-  dataBase.noteLdapDownload(unfinished.id);
+  dataBase.markLdapSyncUnfinished(unfinished.id);
   expect((await synchronizeAllLdapProfiles(true)).result.accountSyncSuccess).toEqual([
     fresh.id,
     due.id,
@@ -288,7 +288,7 @@ it.each<[string, Partial<LdapProfile>, number]>([
 
 it('reads at once a long answer that comes in thousands of pieces', () => {
   const messageParser = new MessageParser();
-  joinAnswers({ messageParser } as unknown as Client);
+  bufferLdapMessages({ messageParser } as unknown as Client);
   const lengths: number[] = [];
   messageParser.on('message', ({ errorMessage }) => lengths.push(errorMessage.length));
   const [none, success] = [derOctets(new Uint8Array()), der(0x0a, Buffer.of(0))];

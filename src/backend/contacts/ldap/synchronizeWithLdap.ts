@@ -8,7 +8,7 @@ import { failure } from '../../failure';
 import { logger } from '../../journal';
 import { dataBase } from '../../singletons';
 import { Directory, isRefusedFilter } from './Directory';
-import { numberIn } from './numberIn';
+import { parseIntOrZero } from './parseIntOrZero';
 import { ownName, pathFromDn } from './paths';
 
 const MARK = 'modifyTimeStamp';
@@ -30,7 +30,7 @@ export async function synchronizeWithLdap(
   const { id } = profile;
   const wasStored = isStillSo(profile, PLACE);
   dataBase.updateLdapProfileUpdateDate(id);
-  dataBase.noteLdapDownload(id);
+  dataBase.markLdapSyncUnfinished(id);
   try {
     const count = await download(profile, onIncomplete);
     dataBase.setLdapSyncFailFlag(id, false);
@@ -87,7 +87,7 @@ async function download(profile: Asked, onIncomplete?: (record: ErrorMsg) => voi
       onIncomplete?.(record);
     } else if (isWanted({ ...profile, searchBase })) {
       // Without a stored time, all people were requested. Delete the others: they are from before the user changed the settings.
-      if (!stored) dataBase.ldapKeepOnly(found, id);
+      if (!stored) dataBase.deleteOtherLdapContacts(found, id);
       // If no entries came, keep the stored time, because the local clock may be ahead of the directory's.
       const next = newest || mark || began;
       dataBase.ldapSetModifyDate(rootPath, next > began ? began : next, id);
@@ -115,7 +115,7 @@ async function copy(directory: Directory, profile: Asked & { readonly searchBase
     base: profile.searchBase,
     filter: filterOf(profile.searchFilter, since),
     attributes: attributesOf(profile.possibleAttributes),
-    limit: numberIn(profile.resultsCount),
+    limit: parseIntOrZero(profile.resultsCount),
   });
   for await (const page of pages) {
     const entries = page.entries.map(toLdapEntry);

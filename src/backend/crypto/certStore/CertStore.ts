@@ -13,11 +13,11 @@ import type { PkiItem, StoreCategory } from '../../../types/pkiItem';
 import { asErrorMsg, failure, messageOf } from '../../failure';
 import { replaceFile } from '../../files';
 import { containerOfRemoved, friendlyNameOf } from '../keyContainers';
-import { textOf, x509toObject } from '../pkiItems';
+import { base64Of, x509toObject } from '../pkiItems';
 import { expectProvider, PROVIDER_TYPE } from '../provider';
 import { certificateRequest, copyRequest } from './certificateRequest';
 import { importCertificate } from './importCertificate';
-import { reported, reportedLater } from './reported';
+import { withErrorRecord, withErrorRecordAsync } from './withErrorRecord';
 
 const { Csp } = utils;
 
@@ -44,7 +44,7 @@ export class CertStore {
 
   loadStore(): void {
     const operation = { title: 'Не удалось загрузить сертификаты ', operation: 'Загрузка сертификатов' };
-    reported('loadStore', operation, () => {
+    withErrorRecord('loadStore', operation, () => {
       expectProvider();
       const store = new pkistore.PkiStore(PROVIDER_DIR);
       this.opened = { store, provider: new pkistore.StoreProvider().handle };
@@ -119,7 +119,7 @@ export class CertStore {
         const found = this.stored(item);
         return found instanceof pki.CRL
           ? { ...item, statusCRL: Csp.verifyCRL(found) }
-          : { ...item, isSelfSigned: found.isSelfSigned, eku: found.enhancedKeyUsage, x509: textOf(found) };
+          : { ...item, isSelfSigned: found.isSelfSigned, eku: found.enhancedKeyUsage, x509: base64Of(found) };
       } catch (error) {
         const title = 'Не удалось получить статус сертификата ';
         const pointer = { service: SECTION.certificates, operation: 'Получение сертификатов' };
@@ -196,7 +196,7 @@ export class CertStore {
     const { certificate, encodingType, exportPrivateKey, password, outFilePath } = params;
     if (!outFilePath) return true;
     const operation = { title: 'Не удалось экспортировать сертификат ', operation: 'Экспорт сертификата' };
-    return reportedLater('exportCertificate', operation, async () => {
+    return withErrorRecordAsync('exportCertificate', operation, async () => {
       const found = this.getCertificate(certificate);
       if (!exportPrivateKey) {
         const format = encodingType === 'BASE-64' ? DataFormat.PEM : DataFormat.DER;
@@ -213,14 +213,14 @@ export class CertStore {
 
   async exportCRL(list: PkiItem, outFilePath: string): Promise<void> {
     const operation = { title: 'Не удалось экспортировать CRL ', operation: 'Экспорт CRL' };
-    await reportedLater('exportCRL', operation, () =>
+    await withErrorRecordAsync('exportCRL', operation, () =>
       replaceFile(outFilePath, this.getPkiObject(list).export(), 0o666),
     );
   }
 
   addCertToStore(certificate: pki.Certificate, category: StoreCategory): true {
     const title = `Не удалось сохранить сертификат' ${certificate.subjectName}`;
-    return reported('addCertToStore', { title, operation: 'Сохранение сертификата' }, () => {
+    return withErrorRecord('addCertToStore', { title, operation: 'Сохранение сертификата' }, () => {
       this.add(certificate, category);
       return true;
     });
@@ -235,11 +235,11 @@ export class CertStore {
 
   removeCertificate(item: PkiItem): void {
     const operation = { title: 'Не удалось удалить сертификат ', operation: 'Удаление сертификата' };
-    reported('removeCertificate', operation, () => this.remove(item));
+    withErrorRecord('removeCertificate', operation, () => this.remove(item));
   }
 
   removeCRL(item: PkiItem): void {
-    reported('removeCRL', { title: 'Не удалось удалить CRL ', operation: 'Удаление CRL' }, () =>
+    withErrorRecord('removeCRL', { title: 'Не удалось удалить CRL ', operation: 'Удаление CRL' }, () =>
       this.remove(item),
     );
   }
@@ -268,7 +268,7 @@ export class CertStore {
    */
   removeContainerByCeritificate(item: PkiItem): { readonly container: string; readonly removed?: PkiItem } {
     const operation = { title: 'Не удалось удалить контейнер ', operation: 'Удаление контейнера' };
-    return reported('removeContainerByCertificate', operation, () => {
+    return withErrorRecord('removeContainerByCertificate', operation, () => {
       expectProvider();
       const name = this.getContainerNameByCertificate(item) || containerOfRemoved(item);
       if (!name) throw new Error('Не удалось найти контейнер по сертификату');
@@ -302,10 +302,14 @@ export class CertStore {
   getStatusExportablePrivateKey(item: PkiItem): boolean {
     if (item.category !== 'MY' || !item.key) return false;
     const title = `Не удалось проверить статус ключа сертификата ${item.subjectFriendlyName}`;
-    return reported('getStatusExportablePrivateKey', { title, operation: 'Проверка сертификата' }, () => {
-      const found = this.stored(item);
-      return found instanceof pki.Certificate && Csp.isHaveExportablePrivateKey(found);
-    });
+    return withErrorRecord(
+      'getStatusExportablePrivateKey',
+      { title, operation: 'Проверка сертификата' },
+      () => {
+        const found = this.stored(item);
+        return found instanceof pki.Certificate && Csp.isHaveExportablePrivateKey(found);
+      },
+    );
   }
 
   /** Creates a test signature in memory. If that fails, returns the failure as a result instead of throwing it. */

@@ -13,12 +13,12 @@ import type {
 } from '../../../types/certificates';
 import { randomSerial } from '../../converters';
 import { failure, messageOf } from '../../failure';
-import { beforeLastExtension, cleanFileName, flushNames, writeNewFile } from '../../files';
+import { beforeLastExtension, cleanFileName, flushFolder, writeNewFile } from '../../files';
 import { findRequestFile } from '../findRequestFile';
 import { friendlyNameOf } from '../keyContainers';
 import { expectProvider, PROVIDER_NAME, PROVIDER_TYPE } from '../provider';
 import type { CertStore } from './CertStore';
-import { reported } from './reported';
+import { withErrorRecord } from './withErrorRecord';
 import { requestFileName } from './requestFileName';
 
 const ALGORITHMS = ['zode2012-256', 'zode2012-512'];
@@ -32,7 +32,7 @@ const SELF_SIGNED_SECONDS = 365 * 24 * 60 * 60;
  */
 export function certificateRequest(certStore: CertStore, params: CertificateRequestParams): pki.Certificate {
   const operation = { title: 'Не удалось создать сертификат ', operation: 'Создание сертификата' };
-  return reported('certificateRequest', operation, () => {
+  return withErrorRecord('certificateRequest', operation, () => {
     expectProvider();
     const request = aRequest(params);
     return withNewKey(certStore, request.containerName, () =>
@@ -52,7 +52,7 @@ export async function copyRequest(certificate: pki.Certificate, folder: string):
     const write = (as: string) => writeNewFile(join(folder, as), request, beforeLastExtension);
     // Memory sticks do not allow quotation marks in file names, and most company names contain them.
     await write(name).catch(() => write(cleanFileName(name)));
-    await flushNames(folder);
+    await flushFolder(folder);
   } catch (cause) {
     // Tell the user that the request exists. Otherwise they would create another one.
     const text = `Запрос создан, но не сохранён в папке ${folder}: ${messageOf(cause)}`;

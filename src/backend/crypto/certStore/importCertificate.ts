@@ -5,7 +5,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 import { membersOf, pki, utils, WrongPasswordError } from '../../../../platform/crypto';
 import { SECTION } from '../../../constants/sections';
 import type {
-  BestStore,
+  CertificateStoreName,
   CertificateImportParams,
   CertificateImportResult,
   ImportedFile,
@@ -213,15 +213,19 @@ function place(
   return { itemType: 'cer', certificate: object.subjectName };
 }
 
-const STORES: readonly string[] = ['MY', 'AddressBook', 'ROOT', 'CA'] satisfies BestStore[];
+const STORES: readonly string[] = ['MY', 'AddressBook', 'ROOT', 'CA'] satisfies CertificateStoreName[];
 
 /** Returns the store to import into, or undefined if the user must be asked first. */
-function chooseStore(section: string | undefined, best: BestStore, isForced: boolean): BestStore | undefined {
+function chooseStore(
+  section: string | undefined,
+  best: CertificateStoreName,
+  isForced: boolean,
+): CertificateStoreName | undefined {
   if (section === 'CaAndRoot') return best === 'ROOT' || best === 'CA' ? best : isForced ? 'ROOT' : undefined;
   const asked = section === 'MyAll' ? 'MY' : section;
   if (!isForced) return asked === best ? best : undefined;
   // Sections for CRLs, requests and keys have no store for certificates, so the best one is used.
-  return STORES.includes(asked ?? '') ? (asked as BestStore) : best;
+  return STORES.includes(asked ?? '') ? (asked as CertificateStoreName) : best;
 }
 
 /** Adds a certificate to a store. A personal certificate is also saved in its key container, unless that contains a newer one. */

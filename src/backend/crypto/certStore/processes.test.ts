@@ -4,7 +4,7 @@ import { rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, it } from 'vitest';
 import { openssl, testFile, testWorld } from '../../../../platform/crypto/test/openssl';
-import { bundled } from '../../../../test/bundled';
+import { buildBundle } from '../../../../test/buildBundle';
 import { makeDefaultDirsSync } from '../../files';
 import { makeSecretKey } from '../../secrets';
 import { CertStore } from './CertStore';
@@ -18,7 +18,7 @@ it('shows at once what another process imports, with its key, and lets it see wh
   const store = new CertStore();
   expect(store.items).toEqual([]);
 
-  const program = await bundled(join(import.meta.dirname, 'importAndWatch.fixture.ts'));
+  const program = await buildBundle(join(import.meta.dirname, 'importAndWatch.fixture.ts'));
   const other = spawn(process.execPath, [program, path, '1'], { stdio: ['ignore', 'pipe', 'inherit'] });
   const ended = once(other, 'exit');
   await once(other.stdout, 'data');

@@ -26,4 +26,4 @@ export {
   setMailDefaultFoldersOtherParams,
   setMailProcessingRules,
 } from './otherParams';
-export { isDriveAway } from './watchedFolders';
+export { isWatchedDriveDisconnected } from './watchedFolders';

@@ -7,7 +7,7 @@ import { failure, messageOf } from '../../failure';
 import { hasRow } from '../statements';
 import type { Store } from '../Store';
 import type { MailingUnderWay } from './mailingsUnderWay';
-import { isDriveAway } from './watchedFolders';
+import { isWatchedDriveDisconnected } from './watchedFolders';
 
 /** Distinguishes a file from a later one with the same name, such as a daily report. */
 type Seen = Pick<MailingUnderWay, 'size' | 'modified'>;
@@ -80,7 +80,7 @@ async function isGone(store: Store, path: string): Promise<boolean> {
     return false;
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT') return false;
-    return isDriveAway(store, dirname(path)).then(
+    return isWatchedDriveDisconnected(store, dirname(path)).then(
       (isAway) => !isAway,
       () => false,
     );

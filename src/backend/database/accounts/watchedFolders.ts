@@ -5,7 +5,7 @@ import type { Store } from '../Store';
  * Whether the drive of a watched folder is not connected, so that an empty folder is in its place. Rejects if there is no folder
  * at all.
  */
-export async function isDriveAway(store: Store, path: string): Promise<boolean> {
+export async function isWatchedDriveDisconnected(store: Store, path: string): Promise<boolean> {
   // Windows file ids exceed `MAX_SAFE_INTEGER`.
   const number = String((await stat(path, { bigint: true })).ino);
   const isEmpty = (await readdir(path)).length === 0;

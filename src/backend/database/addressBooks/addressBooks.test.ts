@@ -88,7 +88,7 @@ it('has each group and contact in one place, where earlier versions have left tw
   for (const place of places)
     dataBase.run('INSERT INTO GroupByContact (parentGroupId, contactId) VALUES (?, ?)', ...place.map(Number));
   const openAgain = () => {
-    // Opens the file like that of an earlier version, so that `mendEarlierData` runs again.
+    // Opens the file like that of an earlier version, so that `repairEarlierData` runs again.
     dataBase.run(`DELETE FROM user_params WHERE name = 'earlierDataMended'`);
     dataBase.close();
     dataBase = new DataBase({ file });

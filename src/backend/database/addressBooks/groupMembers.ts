@@ -1,9 +1,9 @@
 import { AddressBookType } from '../../../constants/addressBooks';
 import { LISTED_COLUMNS } from '../../../shared/contacts/localContacts';
 import type { StoredLocalContact } from '../../../types/contacts';
-import { LISTED } from '../statements';
+import { IN_JSON_LIST } from '../statements';
 import type { Store } from '../Store';
-import { expectParent, groupsBelow } from './groupTree';
+import { ensureParentExists, groupsBelow } from './groupTree';
 
 /** Returns the contacts of an address book or group without those of its subgroups. Includes the basket, but no photos. */
 export const getChildContacts = (store: Store, parentId: number): StoredLocalContact[] =>
@@ -33,8 +33,8 @@ export const getStrayContacts = (store: Store): StoredLocalContact[] =>
 export function putContactsIntoGroup(store: Store, contactIds: readonly number[], parentId: number): void {
   const listed = JSON.stringify(contactIds);
   store.transaction(() => {
-    expectParent(store, parentId);
-    store.run(`DELETE FROM GroupByContact WHERE contactId ${LISTED}`, listed);
+    ensureParentExists(store, parentId);
+    store.run(`DELETE FROM GroupByContact WHERE contactId ${IN_JSON_LIST}`, listed);
     store.run(
       'INSERT INTO GroupByContact (parentGroupId, contactId) SELECT ?, value FROM json_each(?)',
       parentId,
@@ -50,11 +50,11 @@ export const putContactIntoGroup = (store: Store, contactId: number, parentId: n
  * Call this before `contactId` replaces its duplicates `others`. If one of them is in a subgroup of the contact's group or
  * address book, the contact moves there, so that letters to the subgroup still reach it.
  */
-export function joinGroupOf(store: Store, contactId: number, others: readonly number[]): void {
+export function moveToGroupOfDuplicates(store: Store, contactId: number, others: readonly number[]): void {
   const groupsOf = (ids: readonly number[]): number[] =>
     store
       .rows<{ id: number }>(
-        `SELECT parentGroupId AS id FROM GroupByContact WHERE contactId ${LISTED} ORDER BY contactId`,
+        `SELECT parentGroupId AS id FROM GroupByContact WHERE contactId ${IN_JSON_LIST} ORDER BY contactId`,
         JSON.stringify(ids),
       )
       .map(({ id }) => id);

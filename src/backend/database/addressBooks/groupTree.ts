@@ -62,7 +62,7 @@ export function createGroup(store: Store, name: string, UID?: string, parentId?:
 /** Moves the group to another parent. */
 export function groupByGroup(store: Store, groupId: number, parentId: number): void {
   store.transaction(() => {
-    expectParent(store, parentId);
+    ensureParentExists(store, parentId);
     // A group inside itself would not be shown anywhere, and neither would its contacts.
     if (groupsBelow(store, groupId).includes(parentId))
       throw new Error('Группу контактов нельзя поместить в неё саму или в её подгруппу');
@@ -72,7 +72,7 @@ export function groupByGroup(store: Store, groupId: number, parentId: number): v
 }
 
 /** Throws if the parent does not exist, because its groups and contacts would not be shown anywhere. */
-export function expectParent(store: Store, parentId: number): void {
+export function ensureParentExists(store: Store, parentId: number): void {
   if (parentId === BUILT_IN.id) return;
   if (!hasRow(store, 'SELECT 1 FROM "Group" WHERE id = ?', parentId))
     throw new Error(`Адресная книга или группа с id=${parentId} не найдена`);

@@ -3,7 +3,7 @@ export {
   getChildContacts,
   getChildContacts as getAddressBookChildContacts,
   getStrayContacts,
-  joinGroupOf,
+  moveToGroupOfDuplicates,
   putContactIntoGroup,
   putContactsIntoGroup,
   removeContactFromGroup,

@@ -3,7 +3,7 @@ import { toLocalContact } from '../../../shared/contacts/localContacts';
 import { saveContactStatement } from '../../../shared/contacts/saveContactStatement';
 import type { LocalContact, StoredLocalContact } from '../../../types/contacts';
 import { createTable, TABLES } from '../schema';
-import { LISTED } from '../statements';
+import { IN_JSON_LIST } from '../statements';
 import type { Store } from '../Store';
 import { getTableSchemaQuery } from './contactStatements';
 
@@ -16,7 +16,7 @@ export function getLocalContact(store: Store, id: number): LocalContact {
 /** Returns the contacts in the order of `ids`, without deleted ones. */
 export function getLocalContacts(store: Store, ids: readonly number[]): LocalContact[] {
   const rows = store.rows<StoredLocalContact>(
-    `SELECT * FROM local_contacts WHERE id ${LISTED}`,
+    `SELECT * FROM local_contacts WHERE id ${IN_JSON_LIST}`,
     JSON.stringify(ids),
   );
   const known = new Map(rows.map((row) => [row.id, toLocalContact(row)]));

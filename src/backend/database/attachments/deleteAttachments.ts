@@ -1,6 +1,6 @@
 import type { StoredAttachment } from '../../../types/messageAttachment';
 import { removeAttachmentsFiles } from '../messageFiles';
-import { hasRow, LISTED } from '../statements';
+import { hasRow, IN_JSON_LIST } from '../statements';
 import type { Store } from '../Store';
 
 /** Deletes the rows of attachments. Returns the files that no other attachment uses, to be deleted after the transaction. */
@@ -10,8 +10,8 @@ function deleteRows(
 ): string[] {
   if (attachments.length === 0) return [];
   const ids = JSON.stringify(attachments.map(({ id }) => id));
-  store.run(`DELETE FROM AttachmentEncryptedContent WHERE attachId ${LISTED}`, ids);
-  store.run(`DELETE FROM Attachment WHERE id ${LISTED}`, ids);
+  store.run(`DELETE FROM AttachmentEncryptedContent WHERE attachId ${IN_JSON_LIST}`, ids);
+  store.run(`DELETE FROM Attachment WHERE id ${IN_JSON_LIST}`, ids);
   const isNamed = (contentPath: string) =>
     hasRow(store, 'SELECT 1 FROM Attachment WHERE contentPath = ? LIMIT 1', contentPath);
   // Skip files that other rows still use: earlier versions could store two attachments in one file.
@@ -20,22 +20,22 @@ function deleteRows(
 
 const CHOSEN = 'SELECT id, contentPath FROM Attachment WHERE';
 
-export const takeAttachments = (store: Store, previewIds: readonly number[]): string[] =>
+export const deleteAttachmentRows = (store: Store, previewIds: readonly number[]): string[] =>
   store.transaction(() =>
-    deleteRows(store, store.rows(`${CHOSEN} previewId ${LISTED}`, JSON.stringify(previewIds))),
+    deleteRows(store, store.rows(`${CHOSEN} previewId ${IN_JSON_LIST}`, JSON.stringify(previewIds))),
   );
 
 /** Deletes the letter's attachments. Their files are deleted in the background. */
 export function deleteAttachments(store: Store, previewId: number): void {
   store.transaction(() => {
-    const files = takeAttachments(store, [previewId]);
+    const files = deleteAttachmentRows(store, [previewId]);
     store.afterCommit(() => void removeAttachmentsFiles(files));
   });
 }
 
 /** Deletes the letter's attachments and waits until their files are deleted too. */
 export const deleteAttachmentsAsync = async (store: Store, previewId: number): Promise<void> =>
-  removeAttachmentsFiles(takeAttachments(store, [previewId]));
+  removeAttachmentsFiles(deleteAttachmentRows(store, [previewId]));
 
 /** Deletes one attachment and its file. */
 export const deleteAttachment = async (store: Store, attachId: number): Promise<void> =>

@@ -28,6 +28,6 @@ export {
   rememberDecrypted,
   saveAttachment,
   saveAttachments,
-  takeOverAttachmentId,
+  restoreAttachmentId,
   updateMsgAttachCount,
 } from './saveAttachment';

@@ -1,6 +1,6 @@
 import type { ListedAttachment, StoredAttachment } from '../../../types/messageAttachment';
 import { attachRelativePathFromFullPath, readAttachContent } from '../messageFiles';
-import { LISTED } from '../statements';
+import { IN_JSON_LIST } from '../statements';
 import type { Store } from '../Store';
 
 export const getAttachesInfo = (store: Store, previewId: number): ListedAttachment[] =>
@@ -32,7 +32,7 @@ export function getMessageAttachments(
   // The unary plus makes SQLite search by id instead of reading all attachments of the letter, which may be thousands.
   const attachments = ids
     ? store.rows<StoredAttachment>(
-        `SELECT * FROM Attachment WHERE id ${LISTED} AND +previewId = ? ORDER BY id`,
+        `SELECT * FROM Attachment WHERE id ${IN_JSON_LIST} AND +previewId = ? ORDER BY id`,
         JSON.stringify(ids),
         previewId,
       )

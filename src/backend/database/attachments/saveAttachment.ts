@@ -88,7 +88,7 @@ function insertAttachment(store: Store, { attachment, encrypted }: NewAttachment
 }
 
 /** Gives an attachment that was stored again its former id, which the window still uses. */
-export function takeOverAttachmentId(store: Store, attachId: number, knownId: number): void {
+export function restoreAttachmentId(store: Store, attachId: number, knownId: number): void {
   store.run('UPDATE OR IGNORE Attachment SET id = ? WHERE id = ?', knownId, attachId);
 }
 

@@ -122,7 +122,7 @@ const REPEATED = `FROM CardDavContact WHERE cdAccountId = ? AND url <> '' GROUP 
  * Converts the URLs that earlier versions stored, often only paths, to full ones. Otherwise the next sync would take the contacts
  * for new ones and lose data that is stored only here. Also marks cards that must be read again for their certificates.
  */
-export function takeOverCardDavContacts(
+export function migrateCardDavContacts(
   store: Store,
   accountId: number,
   bookUrl: string,
@@ -178,7 +178,7 @@ export const getCardDavContacts = (store: Store, accountId: number): ListedCard[
   store.rows<StoredCard>(`${CARDS} WHERE cdAccountId = ? ORDER BY id`, accountId).map(withLists);
 
 /** Returns what a sync needs to find changed and deleted cards. */
-export const getCardDavMarks = (
+export const getCardDavETags = (
   store: Store,
   accountId: number,
 ): (Pick<StoredCard, 'id' | 'eTag' | 'UID'> & { readonly url: string })[] =>
@@ -188,7 +188,7 @@ export const getCardDavMarks = (
   );
 
 /** Changes the URL of a contact. Its ETag is deleted, because it may belong to another text there. */
-export function moveCardDavContact(store: Store, id: number, url: string): void {
+export function setCardDavContactUrl(store: Store, id: number, url: string): void {
   store.run('UPDATE CardDavContact SET url = ?, etag = NULL WHERE id = ?', url, id);
 }
 

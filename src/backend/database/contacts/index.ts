@@ -17,17 +17,17 @@ export {
   getCardDavContact,
   getCardDavContactAsLdapContact,
   getCardDavContacts,
-  getCardDavMarks,
-  moveCardDavContact,
+  getCardDavETags,
+  setCardDavContactUrl,
   saveCardDavContacInfo,
-  takeOverCardDavContacts,
+  migrateCardDavContacts,
   updateCardDavContacInfo,
 } from './cardDavContacts';
-export { getLdapContact, ldapKeepOnly, ldapUpdateContacts } from './ldapContacts';
+export { getLdapContact, deleteOtherLdapContacts, ldapUpdateContacts } from './ldapContacts';
 export { ldapFindRoot, ldapGetModifyDate, ldapSetModifyDate } from './ldapFolders';
 export {
   getAllLdapProfiles,
-  noteLdapDownload,
+  markLdapSyncUnfinished,
   setLdapSyncFailFlag,
   updateLdapProfileSearchBase,
   updateLdapProfileUpdateDate,

@@ -2,7 +2,7 @@ import { AddressBookType } from '../../../constants/addressBooks';
 import { contactId } from '../../../shared/contacts/contactIds';
 import type { LdapAttribute, LdapEntry, LocalContact } from '../../../types/contacts';
 import type { Row } from '../schema';
-import { insertRow, LISTED, saveRow } from '../statements';
+import { insertRow, IN_JSON_LIST, saveRow } from '../statements';
 import type { Store } from '../Store';
 import { trySavepoint } from '../trySavepoint';
 import { ensureFolders, type KnownFolders, readFolders } from './ldapFolders';
@@ -100,7 +100,7 @@ export function ldapUpdateContacts(store: Store, entries: readonly LdapEntry[], 
 }
 
 /** Deletes all other contacts of the directory, and units without any of `entries`. */
-export function ldapKeepOnly(
+export function deleteOtherLdapContacts(
   store: Store,
   entries: readonly Pick<LdapEntry, 'dn' | 'path'>[],
   profileId: number,
@@ -119,11 +119,11 @@ export function ldapKeepOnly(
     );
     const listed = (texts: readonly string[]): string => JSON.stringify(texts);
     store.run(
-      `DELETE FROM tblLdapFolders WHERE adressBookId = ? AND path ${LISTED}`,
+      `DELETE FROM tblLdapFolders WHERE adressBookId = ? AND path ${IN_JSON_LIST}`,
       profileId,
       listed(unused),
     );
-    const others = `DELETE FROM tblLdapUser WHERE adressBookId = ? AND dn NOT ${LISTED}`;
+    const others = `DELETE FROM tblLdapUser WHERE adressBookId = ? AND dn NOT ${IN_JSON_LIST}`;
     store.run(others, profileId, listed(entries.map(({ dn }) => dn)));
   });
 }

@@ -40,7 +40,7 @@ export const updateLdapProfileUpdateDate = (store: Store, id: number): void =>
   });
 
 /** Marks the sync as unfinished, until `setLdapSyncFailFlag` stores its result. */
-export function noteLdapDownload(store: Store, id: number): void {
+export function markLdapSyncUnfinished(store: Store, id: number): void {
   store.run('UPDATE ldap_connection_params SET syncFailed = ? WHERE id = ?', SyncFailed.unfinished, id);
 }
 

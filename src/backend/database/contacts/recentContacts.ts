@@ -1,13 +1,13 @@
 import { getEmail } from '../../../shared/mail/addresses';
 import type { Store } from '../Store';
-import { FOLDERS_APART } from '../threads/findThreads';
+import { SEPARATE_FOLDER_FLAGS } from '../threads/findThreads';
 
 const MOST_SHOWN = 4;
 
 const CORRESPONDENTS = `SELECT contactEmail FROM Thread INDEXED BY thread_by_date
     CROSS JOIN ThreadByContact AS contact ON contact.threadId = Thread.id
   WHERE Thread.id IN (SELECT threadId FROM ThreadByFolder WHERE folderId IN (
-    SELECT id FROM Folder WHERE accountId = ? AND coalesce(flags, 0) & ${FOLDERS_APART} = 0))
+    SELECT id FROM Folder WHERE accountId = ? AND coalesce(flags, 0) & ${SEPARATE_FOLDER_FLAGS} = 0))
   ORDER BY latestUpdate DESC LIMIT ?`;
 
 /** Returns the account's latest correspondents as they are written in the letters. Each address is listed once. */

@@ -1,7 +1,14 @@
 import { FolderFlag, MessageFlag } from '../../../constants/mailFlags';
 import type { MailCounts } from '../../../types/mailResults';
 import type { Store } from '../Store';
-import { ALL_MAIL, isOneFolder, LISTED_FOLDERS, ONCE, SAVED, WITH_SAVED } from './allMail';
+import {
+  ALL_MAIL_FOLDERS,
+  isOneFolder,
+  LISTED_FOLDERS,
+  LISTED_ONCE,
+  IS_SAVED_LETTER,
+  WITH_SAVED,
+} from './allMail';
 import { NOT_REPEATED } from './repeated';
 
 /** Total and unread counts of all lists. The queries read only indexes, never the letters themselves. */
@@ -27,7 +34,7 @@ export const getThreadsCount = (
       )
     : count(
         store,
-        `SELECT count(*) AS total FROM ThreadByFolder AS link WHERE folderId IN ${ALL_MAIL} AND ${ONCE}`,
+        `SELECT count(*) AS total FROM ThreadByFolder AS link WHERE folderId IN ${ALL_MAIL_FOLDERS} AND ${LISTED_ONCE}`,
       );
 
 export const getThreadsUnread = (store: Store, accountId?: number, folderId?: number): number =>
@@ -43,7 +50,7 @@ export const getThreadsUnread = (store: Store, accountId?: number, folderId?: nu
         `SELECT sum(unread) AS total FROM Thread INDEXED BY thread_by_unread
            CROSS JOIN ThreadByFolder AS link INDEXED BY threadbyfolder_by_thread_and_folder
              ON link.threadId = Thread.id
-         WHERE unread <> 0 AND +link.folderId IN ${ALL_MAIL} AND ${ONCE}`,
+         WHERE unread <> 0 AND +link.folderId IN ${ALL_MAIL_FOLDERS} AND ${LISTED_ONCE}`,
       );
 
 export const getLocalThreadsCount = (store: Store): number =>
@@ -60,7 +67,7 @@ const countLetters = (store: Store, { accountId, folderId, hideReports, isUnread
   count(
     store,
     `SELECT count(*) AS total FROM Preview INDEXED BY ${isUnread ? 'preview_by_folder_if_unread' : 'preview_by_folder_and_date'}
-     WHERE folderId ${isOneFolder(accountId, folderId) ? '= @folderId' : `IN ${ALL_MAIL} AND ${NOT_REPEATED}`}
+     WHERE folderId ${isOneFolder(accountId, folderId) ? '= @folderId' : `IN ${ALL_MAIL_FOLDERS} AND ${NOT_REPEATED}`}
        ${hideReports ? 'AND isReport IS NOT 1' : ''} ${isUnread ? `AND ${UNREAD}` : ''}`,
     { folderId },
   );
@@ -83,7 +90,7 @@ export const getLocalMessagesCount = (store: Store): number =>
   count(
     store,
     `SELECT count(*) AS total FROM Preview INDEXED BY preview_by_date_if_local
-     WHERE ${SAVED}`,
+     WHERE ${IS_SAVED_LETTER}`,
   );
 
 const REPORTS = `SELECT count(*) AS total FROM Preview INDEXED BY preview_by_date_if_report

@@ -1,11 +1,11 @@
 import type { PreviewPageRequest, RowsWanted } from '../../../types/letterLists';
 import type { StoredPreview } from '../../../types/messagePreview';
-import { inOrder, letterOrder } from '../letterOrder';
+import { orderByTerms, letterOrder } from '../letterOrder';
 import type { Store } from '../Store';
 import { listLetters } from '../storedPreview';
-import { ALL_MAIL, isOneFolder, LISTED_FOLDERS, SAVED } from './allMail';
+import { ALL_MAIL_FOLDERS, isOneFolder, LISTED_FOLDERS, IS_SAVED_LETTER } from './allMail';
 import { LIMIT_CLAUSE, pageOf } from './page';
-import { NOT_REPEATED, SHOWING_AGAIN } from './repeated';
+import { NOT_REPEATED, REPEATING_FOLDER_FLAGS } from './repeated';
 
 /** Finds reports by their index. With `isReport IS NOT 1`, the query would have to read the letters themselves. */
 const WITHOUT_REPORTS = `AND id NOT IN
@@ -18,9 +18,9 @@ export const getMessages = (store: Store, request: PreviewPageRequest): StoredPr
   const index = `preview_by_${isFolder ? `folder_and_${column}` : `${column}_and_folder`}`;
   return listLetters(
     store,
-    `SELECT id FROM Preview INDEXED BY ${index} WHERE folderId ${isFolder ? '= @folderId' : `IN ${ALL_MAIL} AND ${NOT_REPEATED}`}
+    `SELECT id FROM Preview INDEXED BY ${index} WHERE folderId ${isFolder ? '= @folderId' : `IN ${ALL_MAIL_FOLDERS} AND ${NOT_REPEATED}`}
        ${hideReports ? WITHOUT_REPORTS : ''}
-     ORDER BY ${inOrder(letterOrder(request))} ${LIMIT_CLAUSE}`,
+     ORDER BY ${orderByTerms(letterOrder(request))} ${LIMIT_CLAUSE}`,
     { folderId, ...pageOf(offset, count) },
     request,
   );
@@ -36,7 +36,7 @@ export const getLocalMessages = (
   listLetters(
     store,
     `SELECT id FROM Preview INDEXED BY preview_by_date_if_local
-     WHERE ${SAVED} ORDER BY date DESC, id ${LIMIT_CLAUSE}`,
+     WHERE ${IS_SAVED_LETTER} ORDER BY date DESC, id ${LIMIT_CLAUSE}`,
     pageOf(offset, count),
     wanted,
   );
@@ -64,8 +64,8 @@ export const getAccountIncomeMsgIds = (store: Store, accountId: number): number[
   store
     .rows<{ id: number }>(
       `SELECT id FROM Preview WHERE folderId IN (SELECT id FROM Folder WHERE accountId = ?)
-         AND folderId IN ${ALL_MAIL} AND ${NOT_REPEATED}
-         AND folderId NOT IN (SELECT id FROM Folder WHERE coalesce(flags, 0) & ${SHOWING_AGAIN})
+         AND folderId IN ${ALL_MAIL_FOLDERS} AND ${NOT_REPEATED}
+         AND folderId NOT IN (SELECT id FROM Folder WHERE coalesce(flags, 0) & ${REPEATING_FOLDER_FLAGS})
        ORDER BY id`,
       accountId,
     )

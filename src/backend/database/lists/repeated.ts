@@ -13,16 +13,16 @@ const { FolderFlagAllMail, FolderFlagStarred, FolderFlagImportant } = FolderFlag
 const IS_ALL_MAIL = `coalesce(flags, 0) & ${FolderFlagAllMail} <> 0`;
 
 /** Flags of folders that only repeat letters of other folders. */
-export const SHOWING_AGAIN = FolderFlagAllMail | FolderFlagStarred | FolderFlagImportant;
+export const REPEATING_FOLDER_FLAGS = FolderFlagAllMail | FolderFlagStarred | FolderFlagImportant;
 
 /** All folders of accounts with labels. Such an account has a folder with all mail. */
-export const LABELS = `(SELECT id FROM Folder WHERE accountId IN (SELECT accountId FROM Folder WHERE ${IS_ALL_MAIL}))`;
+export const LABEL_FOLDERS = `(SELECT id FROM Folder WHERE accountId IN (SELECT accountId FROM Folder WHERE ${IS_ALL_MAIL}))`;
 
 /**
  * Rank of a copy by its folder. The copy with the lowest rank is listed; the one in the folder with all mail only if there is no
  * other.
  */
-const RANK = `CASE WHEN ${IS_ALL_MAIL} THEN 3 WHEN coalesce(flags, 0) & ${SHOWING_AGAIN} THEN 2
+const RANK = `CASE WHEN ${IS_ALL_MAIL} THEN 3 WHEN coalesce(flags, 0) & ${REPEATING_FOLDER_FLAGS} THEN 2
   WHEN coalesce(flags, 0) & ${NOT_IN_ALL_MAIL} THEN 1 ELSE 0 END`;
 
 /**
@@ -83,7 +83,7 @@ export function prepareRepeated(store: Store): void {
   store.transaction(() => {
     renewTriggers(store, TRIGGERS);
     store.run('DELETE FROM RepeatedPreview');
-    store.run(repeatedAmong(`letter.folderId IN ${LABELS}`));
+    store.run(repeatedAmong(`letter.folderId IN ${LABEL_FOLDERS}`));
   });
 }
 
@@ -99,7 +99,7 @@ export const getCopies = (
     `SELECT other.id, other.folderId, letter.id AS copyOf
      FROM json_each(?) AS wanted CROSS JOIN Preview AS letter ON letter.id = wanted.value
        CROSS JOIN Preview AS other ON other.messageId = letter.messageId
-     WHERE letter.messageId <> '' AND letter.folderId IN ${LABELS}
+     WHERE letter.messageId <> '' AND letter.folderId IN ${LABEL_FOLDERS}
        AND +other.accountId = letter.accountId AND +other.date IS letter.date
        AND other.folderId <> letter.folderId AND coalesce(other.localMessage, 0) = 0 AND other.UID > 0`,
     JSON.stringify(previewIds),

@@ -1,10 +1,10 @@
 import type { PreviewPageRequest, RowsWanted, ThreadPreview } from '../../../types/letterLists';
 import type { PreviewRow } from '../../../types/messagePreview';
-import { inOrder, letterOrder, type LetterSortOrder } from '../letterOrder';
-import { LISTED } from '../statements';
+import { orderByTerms, letterOrder, type LetterSortOrder } from '../letterOrder';
+import { IN_JSON_LIST } from '../statements';
 import type { Store } from '../Store';
 import { toStoredPreviews, BRIEF_COLUMNS, BRIEF_LETTERS, shownText } from '../storedPreview';
-import { ALL_MAIL, isOneFolder, ONCE, WITH_SAVED } from './allMail';
+import { ALL_MAIL_FOLDERS, isOneFolder, LISTED_ONCE, WITH_SAVED } from './allMail';
 import { LIMIT_CLAUSE, pageOf } from './page';
 
 /** Columns that the row of a conversation takes from its last letter. */
@@ -48,13 +48,13 @@ const rowsWith = (length: Length) => `
     ${shownText('letter')}, letter.messageId AS firstMessageId, thread.${length} AS chainLength,
     thread.unread AS chainUnread
   FROM Thread AS thread LEFT JOIN Preview AS letter ON letter.id = thread.endId
-  WHERE thread.id ${LISTED}`;
+  WHERE thread.id ${IN_JSON_LIST}`;
 
 /** For `isBrief` requests. Reads mostly an index. */
 const briefRowsWith = (length: Length) => `
   SELECT thread.id AS threadId, thread.${length} AS chainLength, thread.unread AS chainUnread, ${BRIEF_COLUMNS}
   FROM Thread AS thread JOIN ${BRIEF_LETTERS} ON letter.threadId = thread.id AND letter.id = thread.endId
-  WHERE thread.id ${LISTED}`;
+  WHERE thread.id ${IN_JSON_LIST}`;
 
 /** Reads the conversations that a query finds, in its order. The query may find a conversation twice, in two folders. */
 function readThreads(
@@ -84,7 +84,7 @@ const IN_FOLDER = '(SELECT threadId FROM ThreadByFolder WHERE folderId = @folder
  */
 const BY_FOLDER = `CROSS JOIN ThreadByFolder AS link INDEXED BY threadbyfolder_by_thread_and_folder
     ON link.threadId = Thread.id
-  WHERE +link.folderId IN ${ALL_MAIL} AND ${ONCE}`;
+  WHERE +link.folderId IN ${ALL_MAIL_FOLDERS} AND ${LISTED_ONCE}`;
 
 const byDate = (isFolder: boolean, { direction }: LetterSortOrder): string =>
   `SELECT Thread.id FROM Thread INDEXED BY thread_by_date
@@ -95,7 +95,7 @@ const byLastLetter = (isFolder: boolean, order: LetterSortOrder): string =>
   `SELECT Thread.id FROM Preview AS letter INDEXED BY preview_by_${order.column}_${order.direction.toLowerCase()}
      CROSS JOIN Thread INDEXED BY thread_by_endid ON Thread.endId = letter.id
    ${isFolder ? `WHERE letter.id IN (SELECT endId FROM Thread WHERE id IN ${IN_FOLDER})` : BY_FOLDER}
-   ORDER BY ${inOrder(order, 'letter.')}`;
+   ORDER BY ${orderByTerms(order, 'letter.')}`;
 
 export const getThreads = (store: Store, request: PreviewPageRequest): ThreadPreview[] => {
   const { accountId, folderId, offset, count, orderField = 'dateDataKey' } = request;

@@ -2,8 +2,8 @@ import { FolderSubtype, MessageFlag } from '../../../constants/mailFlags';
 import { BETWEEN_WORDS, foldText, nameFinder } from '../../../shared/text/foldText';
 import type { FilteredPreviewRequest, MailFilter } from '../../../types/letterLists';
 import type { StoredPreview } from '../../../types/messagePreview';
-import { inOrder, letterOrder } from '../letterOrder';
-import { ALL_MAIL, LISTED_FOLDERS, SAVED } from '../lists/allMail';
+import { orderByTerms, letterOrder } from '../letterOrder';
+import { ALL_MAIL_FOLDERS, LISTED_FOLDERS, IS_SAVED_LETTER } from '../lists/allMail';
 import { LIMIT_CLAUSE } from '../lists/page';
 import { NOT_REPEATED } from '../lists/repeated';
 import { findTexts, type TextCondition } from '../search/findTexts';
@@ -25,7 +25,7 @@ export const getFilteredPreviewQuery = (
     return listLetters(
       store,
       `${column === 'date' ? found : `SELECT id FROM Preview INDEXED BY preview_by_${column}_and_folder WHERE id IN (${found})`}
-       ORDER BY ${inOrder(order)} ${LIMIT_CLAUSE}`,
+       ORDER BY ${orderByTerms(order)} ${LIMIT_CLAUSE}`,
       {
         ...values,
         limit: isPaged ? stopIndex - startIndex + 1 : -1,
@@ -112,7 +112,7 @@ const MESSAGE_STATUS: Readonly<Record<string, string>> = {
   isEncrypted: 'isEncrypted = 1',
 };
 const AMONG: Readonly<Record<string, string>> = {
-  [FolderSubtype.allMail]: `folderId IN ${ALL_MAIL}`,
+  [FolderSubtype.allMail]: `folderId IN ${ALL_MAIL_FOLDERS}`,
   [FolderSubtype.reports]: `isReport = 1 AND accountId = @accountId AND folderId IN ${LISTED_FOLDERS}`,
 };
 const choose = (from: Readonly<Record<string, string>>, key: string): string | undefined =>
@@ -130,9 +130,9 @@ function collectMsgFilterParamsToQuery(
     conditions: [
       choose(AMONG, String(among)) ??
         (filter.localMessage
-          ? `(${SAVED})`
+          ? `(${IS_SAVED_LETTER})`
           : isAllMail
-            ? `(accountId = @accountId OR folderId IN ${ALL_MAIL})`
+            ? `(accountId = @accountId OR folderId IN ${ALL_MAIL_FOLDERS})`
             : 'accountId = @accountId'),
       folder && 'folderId = @folder',
       fromDate && 'date >= @fromDate',

@@ -16,7 +16,7 @@ import {
 } from '../../files';
 
 /** Properties of a letter that determine the paths of its files. */
-export interface FiledBy {
+export interface LetterPathInfo {
   readonly accountEmail?: string | null;
   /** The letter's date. Folders are named by year and month in the local time zone. */
   readonly date?: string | null;
@@ -25,14 +25,14 @@ export interface FiledBy {
 }
 
 /** Returns the letter's UID, which may be 0, or "local" if it has none. */
-const numberOf = ({ UID }: FiledBy): string => String(UID ?? 'local');
+const numberOf = ({ UID }: LetterPathInfo): string => String(UID ?? 'local');
 
 /**
  * Folder for the attachments of a letter, within that of its month. Letters without a UID share the folder "local", with a
  * subfolder for each. Otherwise a new letter could reuse the file name of a deleted one, and an older copy of the database would
  * show the wrong file.
  */
-const attachFolderOf = (info: FiledBy): string =>
+const attachFolderOf = (info: LetterPathInfo): string =>
   info.UID ? numberOf(info) : join(numberOf(info), hashOf(info.messageId ?? ''));
 
 /** A hash, because senders may write anything into the Message-ID. */
@@ -46,7 +46,7 @@ type Content = Uint8Array | { readonly file: string };
  * Stores the source of a letter and flushes it to the disk, because the server may delete its copy right after. Returns the path
  * relative to the messages folder, or an empty text if writing fails.
  */
-export async function writeMessageIntoFile(content: Content, info: FiledBy): Promise<string> {
+export async function writeMessageIntoFile(content: Content, info: LetterPathInfo): Promise<string> {
   const name = `${numberOf(info)}-${cleanFileName(info.messageId ?? '')}.eml`;
   return write(info, {
     base: DEFAULT_MESSAGES_DIR,
@@ -64,7 +64,7 @@ export async function writeAttachIntoFile(
   attachment: Pick<MessageAttachment, 'filename' | 'file'> & {
     readonly content?: string | Uint8Array | null;
   },
-  info: FiledBy,
+  info: LetterPathInfo,
 ): Promise<string> {
   const { filename, file, content } = attachment;
   const bytes = typeof content === 'string' ? Buffer.from(content, 'base64') : content;
@@ -86,7 +86,7 @@ interface NewFile {
   readonly isOnlyCopy?: boolean;
 }
 
-async function write({ accountEmail, date }: FiledBy, file: NewFile): Promise<string> {
+async function write({ accountEmail, date }: LetterPathInfo, file: NewFile): Promise<string> {
   const { base, folder = '', name, content, naming, isOnlyCopy } = file;
   try {
     if (!accountEmail) throw new Error(`${name}: the letter belongs to no account`);

@@ -92,7 +92,7 @@ export const getDrafts = (
     .map(({ id }) => id);
 
 /** Returns all drafts with the Message-ID, including those of other programs. */
-export const getDraftsNamed = (store: Store, messageId: string): number[] =>
+export const getDraftsByMessageId = (store: Store, messageId: string): number[] =>
   store
     .rows<{ id: number }>(
       `SELECT letter.id FROM Preview AS letter JOIN Folder AS folder ON folder.id = letter.folderId
@@ -130,7 +130,7 @@ export const getSentDrafts = (store: Store, accountId: number): number[] =>
  * Returns the letters with the Message-ID, except drafts. Letters of the account come first. `writing` is equal for copies of the
  * same letter.
  */
-export const getLettersNamed = (
+export const getLettersByMessageId = (
   store: Store,
   messageId: string,
   accountId: number,

@@ -50,7 +50,11 @@ interface CutOffLetter extends Pick<PreviewRow, 'id' | 'subject'> {
  * Returns the letters that a killed process was sending, and deletes their marks. Skips `underWay`, the drafts that this process
  * is sending. With `isStart`, also returns letters that no server has got: at program start, none of these is being sent.
  */
-export const takeCutOff = (store: Store, isStart = false, underWay: Iterable<number> = []): CutOffLetter[] =>
+export const takeInterruptedSends = (
+  store: Store,
+  isStart = false,
+  underWay: Iterable<number> = [],
+): CutOffLetter[] =>
   store.transaction(() => {
     const values = { from: isStart ? 0 : 1, underWay: JSON.stringify([...underWay]) };
     const isCutOff = 'isHandedOver >= @from AND previewId NOT IN (SELECT value FROM json_each(@underWay))';

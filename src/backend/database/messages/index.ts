@@ -8,14 +8,14 @@ export {
 } from './changeFlags';
 export {
   getDrafts,
-  getDraftsNamed,
+  getDraftsByMessageId,
   getSentCopy,
   getSentDrafts,
   getMessageInfoByUid,
   getMessageIsLocal,
   getMessagePreviewInfoById,
   getMessagePreviewMoveInfoById,
-  getLettersNamed,
+  getLettersByMessageId,
   getMessagesInfo,
   getMovedLetter,
   getPopUidById,
@@ -45,10 +45,10 @@ export {
   forgetHiddenCopy,
   markAsHandedOver,
   noteHiddenCopies,
-  takeCutOff,
+  takeInterruptedSends,
 } from './handedOverDrafts';
 export { messageSave, saveMessages } from './messageSave';
-export { isMountPointAway } from './mountPoints';
+export { isDriveUnmounted } from './mountPoints';
 export { moveMessage, moveMessages } from './moveMessage';
 export {
   checkMessageByPopUID,
@@ -66,7 +66,7 @@ export {
   isDraftOnItsWay,
   isKeptElsewhere,
   isReplacedDraft,
-  noteArrival,
+  setReplacedDraftUid,
   replaceDraft,
 } from './replacedDrafts';
 export {
@@ -88,7 +88,7 @@ export {
 } from './sources';
 export { forgetUnsentFlags, getUnsentFlags, getUnsentFlagsOf } from './unsentFlags';
 export {
-  fileLater,
+  postponeUpload,
   getUnfiledMessages,
   isSentLetterUnfiled,
   isUnfiled,
@@ -107,6 +107,6 @@ export {
   markAsMoving,
   markAsOnServer,
   markAsSettled,
-  markAsShown,
-  markAsToldHere,
+  setFoundUid,
+  keepUntilFound,
 } from './unsettledMessages';

@@ -1,6 +1,6 @@
 import { FolderFlag } from '../../../constants';
 import { LISTED_FOLDERS } from '../lists/allMail';
-import { LISTED } from '../statements';
+import { IN_JSON_LIST } from '../statements';
 import type { Store } from '../Store';
 import { noteRuled, WAS_HERE } from './ruleLetters';
 
@@ -64,12 +64,12 @@ export const beginRules = (store: Store, previewIds: readonly number[]): void =>
   void store.run(
     `UPDATE PreviewForRules SET isBegun = 1, mayWrite = mayWrite
        AND EXISTS (SELECT 1 FROM Preview WHERE id = previewId AND coalesce(messageId, '') <> '')
-     WHERE previewId ${LISTED}`,
+     WHERE previewId ${IN_JSON_LIST}`,
     JSON.stringify(previewIds),
   );
 
 export const endRules = (store: Store, previewIds: readonly number[]): void =>
   store.transaction(() => {
     noteRuled(store, previewIds);
-    store.run(`DELETE FROM PreviewForRules WHERE previewId ${LISTED}`, JSON.stringify(previewIds));
+    store.run(`DELETE FROM PreviewForRules WHERE previewId ${IN_JSON_LIST}`, JSON.stringify(previewIds));
   });

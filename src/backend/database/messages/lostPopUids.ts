@@ -7,7 +7,7 @@ const FORMER = 'former ';
 export const isOfFormerServer = (popUID: string): boolean => popUID.startsWith(FORMER);
 
 /** Call this when an account gets another server, which may use the same UIDs for other letters. */
-export function leaveServer(store: Store, accountId: number): void {
+export function retirePopUids(store: Store, accountId: number): void {
   store.run('UPDATE SyncMessage SET uidValidity = -1, modSeq = 0 WHERE accountId = ?', accountId);
   for (const table of ['Preview', 'PopUidMovedAway'])
     store.run(

@@ -11,7 +11,7 @@ import type { Store } from '../Store';
 import { ThreadChanges } from '../threads/ThreadChanges';
 import { trySavepoint } from '../trySavepoint';
 import { messageSigningCertificateSave } from './smimeResults';
-import { fileSource, keepFileIfStored, putSource } from './sources';
+import { writeSourceFile, keepFileIfStored, replaceSource } from './sources';
 import { markAsUnfiled } from './unfiledMessages';
 
 /** Columns that `messageSave` writes. The others are written with conversations, attachments and signature checks. */
@@ -127,7 +127,7 @@ async function fileLetter(store: Store, preview: MessagePreview, isDraft: boolea
   const { messageValue: source } = preview;
   findOwnRow(store, preview, isDraft);
   const accountEmail = findEmail(store, preview.accountId);
-  return source && fileSource(source, { ...preview, accountEmail });
+  return source && writeSourceFile(source, { ...preview, accountEmail });
 }
 
 /** To be called in a transaction. */
@@ -136,7 +136,7 @@ function putLetter(store: Store, preview: MessagePreview, isDraft: boolean, file
   // Checked again: another sync may have stored the letter while its file was written.
   const own = findOwnRow(store, preview, isDraft);
   const id = own ? saveRow(store, 'Preview', { ...filled(preview), id: own }) : insert(store, preview);
-  if (filed) putSource(store, id, filed, source?.decryptedContent);
+  if (filed) replaceSource(store, id, filed, source?.decryptedContent);
   if (preview.references) putReferences(store, id, preview.references);
   if (preview.signerCert) saveSigner(store, id, preview.signerCert);
   // In the same transaction: if the process ended in between, the letter would never be uploaded.

@@ -6,7 +6,7 @@ import type { Store } from '../Store';
  * Returns true if a drive was mounted at `path` at an earlier call, but is not now. Files saved there would be hidden as soon as
  * the drive is mounted again.
  */
-export async function isMountPointAway(store: Store, path: string): Promise<boolean> {
+export async function isDriveUnmounted(store: Store, path: string): Promise<boolean> {
   // Not `join(path, '..')`: if `path` is a symbolic link, the parent of its target is needed.
   const [own, around] = await Promise.all([path, `${path}/..`].map((place) => stat(place, { bigint: true })));
   if (own!.dev === around!.dev) return hasRow(store, 'SELECT 1 FROM MountPoint WHERE path = ?', path);

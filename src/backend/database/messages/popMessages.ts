@@ -1,6 +1,6 @@
 import { groupByKey } from '../../../shared/lists';
 import type { PreviewRow } from '../../../types/messagePreview';
-import { hasRow, LISTED } from '../statements';
+import { hasRow, IN_JSON_LIST } from '../statements';
 import type { Store } from '../Store';
 
 /** Whether the letter was fetched before, even if it is deleted or moved to another account. */
@@ -20,7 +20,7 @@ export const rememberPopUids = (store: Store, previewIds: readonly number[]): vo
   void store.run(
     `INSERT INTO PopUidMovedAway (accountId, popUID, messageId, date)
      SELECT accountId, popUID, messageId, date FROM Preview
-     WHERE id ${LISTED} AND popUID <> '' AND accountId IN (SELECT id FROM MailAccount)`,
+     WHERE id ${IN_JSON_LIST} AND popUID <> '' AND accountId IN (SELECT id FROM MailAccount)`,
     JSON.stringify(previewIds),
   );
 

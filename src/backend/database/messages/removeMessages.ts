@@ -1,11 +1,11 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import { takeAttachments } from '../attachments/deleteAttachments';
+import { deleteAttachmentRows } from '../attachments/deleteAttachments';
 import { removeAttachmentsFiles, removeMessagesFiles } from '../messageFiles';
-import { hasRow, LISTED } from '../statements';
+import { hasRow, IN_JSON_LIST } from '../statements';
 import type { Store } from '../Store';
 import { readThreaded, renewThreads } from '../threads/changeThreads';
 import { findByUid } from './findMessages';
-import { noteRemoved } from './ruleLetters';
+import { recordRemovedForRules } from './ruleLetters';
 import { IS_MIRROR } from './unsettledMessages';
 
 /**
@@ -56,11 +56,11 @@ export async function removeFound(
 
 const removeAtOnce = (store: Store, previewIds: readonly number[]): void =>
   store.transaction(() => {
-    noteRemoved(store, previewIds);
+    recordRemovedForRules(store, previewIds);
     const threaded = readThreaded(store, previewIds);
-    const attachments = takeAttachments(store, previewIds);
-    const sources = takeSources(store, previewIds);
-    store.run(`DELETE FROM Preview WHERE id ${LISTED}`, JSON.stringify(previewIds));
+    const attachments = deleteAttachmentRows(store, previewIds);
+    const sources = deleteSourceRows(store, previewIds);
+    store.run(`DELETE FROM Preview WHERE id ${IN_JSON_LIST}`, JSON.stringify(previewIds));
     renewThreads(store, threaded);
     store.afterCommit(() => {
       void removeAttachmentsFiles(attachments);
@@ -74,13 +74,13 @@ const PATHS = ['contentPath', 'decryptedContentPath'] as const;
  * Deletes the source rows of letters. Returns their files, to be deleted after the transaction. Skips files that another letter
  * uses, as earlier versions could store two letters in one file.
  */
-export function takeSources(store: Store, previewIds: readonly number[]): string[] {
+export function deleteSourceRows(store: Store, previewIds: readonly number[]): string[] {
   const ids = JSON.stringify(previewIds);
   const sources = store.rows<Record<(typeof PATHS)[number], string | null>>(
-    `SELECT ${PATHS.join()} FROM Message WHERE previewId ${LISTED}`,
+    `SELECT ${PATHS.join()} FROM Message WHERE previewId ${IN_JSON_LIST}`,
     ids,
   );
-  store.run(`DELETE FROM Message WHERE previewId ${LISTED}`, ids);
+  store.run(`DELETE FROM Message WHERE previewId ${IN_JSON_LIST}`, ids);
   const isNamed = (path: string) =>
     PATHS.some((column) => hasRow(store, `SELECT 1 FROM Message WHERE ${column} = ? LIMIT 1`, path));
   return sources

@@ -59,7 +59,7 @@ export const isDraftOnItsWay = (store: Store, previewId: number): boolean =>
   );
 
 /** Stores the UID of a draft that was replaced during its upload. */
-export const noteArrival = (store: Store, previewId: number, UID: number): void =>
+export const setReplacedDraftUid = (store: Store, previewId: number, UID: number): void =>
   void store.run('UPDATE ReplacedDraft SET UID = ? WHERE previewId = ? AND UID = 0', UID, previewId);
 
 export const getReplacedDrafts = (store: Store, folderId: number): ReplacedDraft[] =>

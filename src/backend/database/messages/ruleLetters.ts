@@ -1,5 +1,5 @@
 import { LISTED_FOLDERS } from '../lists/allMail';
-import { hasRow, LISTED } from '../statements';
+import { hasRow, IN_JSON_LIST } from '../statements';
 import type { Store } from '../Store';
 
 /** An answer or a forwarded letter that a rule sends. */
@@ -55,7 +55,7 @@ const note = (store: Store, previewIds: readonly number[], condition: string): v
   void store.run(
     `INSERT INTO LetterOfRule (accountId, messageId, recipients, text)
      SELECT DISTINCT accountId, messageId, '', coalesce(date, '') FROM Preview AS letter
-     WHERE id ${LISTED} AND messageId <> '' AND accountId IN (SELECT id FROM MailAccount)
+     WHERE id ${IN_JSON_LIST} AND messageId <> '' AND accountId IN (SELECT id FROM MailAccount)
        AND ${condition} AND NOT ${WAS_HERE}`,
     JSON.stringify(previewIds),
   );
@@ -68,7 +68,7 @@ export const noteRuled = (store: Store, previewIds: readonly number[]): void =>
  * Records letters before they are deleted: if another program has only moved them, they are fetched again, and rules skip them.
  * Letters on which rules are still to run are not recorded.
  */
-export const noteRemoved = (store: Store, previewIds: readonly number[]): void =>
+export const recordRemovedForRules = (store: Store, previewIds: readonly number[]): void =>
   note(
     store,
     previewIds,

@@ -1,5 +1,5 @@
 import { readParam, writeParam } from '../settings/userParams';
-import { LISTED } from '../statements';
+import { IN_JSON_LIST } from '../statements';
 import type { Store } from '../Store';
 
 /**
@@ -68,7 +68,7 @@ interface StoredSigner {
 /** Skips letters whose `signerCert` is missing or is not valid JSON. */
 export const getSigners = (store: Store, previewIds: readonly number[]): StoredSigner[] =>
   store.rows<StoredSigner>(
-    `SELECT id, accountId, folderId, signerCert FROM Preview WHERE id ${LISTED} AND json_valid(signerCert)`,
+    `SELECT id, accountId, folderId, signerCert FROM Preview WHERE id ${IN_JSON_LIST} AND json_valid(signerCert)`,
     JSON.stringify(previewIds),
   );
 

@@ -3,9 +3,14 @@ import { DEFAULT_MESSAGES_DIR } from '../../../constants/paths';
 import type { MessageSourceRecord } from '../../../types/messagePreview';
 import { joinInside } from '../../files';
 import { getMsgInfo } from '../letterInfo';
-import { readMessageContent, removeMessagesFiles, writeMessageIntoFile, type FiledBy } from '../messageFiles';
+import {
+  readMessageContent,
+  removeMessagesFiles,
+  writeMessageIntoFile,
+  type LetterPathInfo,
+} from '../messageFiles';
 import type { Store } from '../Store';
-import { takeSources } from './removeMessages';
+import { deleteSourceRows } from './removeMessages';
 
 interface StoredSource {
   readonly previewId: number;
@@ -21,9 +26,9 @@ interface FiledSource {
   readonly contentPath: string;
 }
 
-export async function fileSource(
+export async function writeSourceFile(
   { content, file }: MessageSourceRecord,
-  info: FiledBy,
+  info: LetterPathInfo,
 ): Promise<FiledSource> {
   const isEmpty = !file && content.length === 0;
   const contentPath = isEmpty ? '' : await writeMessageIntoFile(file ? { file } : content, info);
@@ -42,14 +47,14 @@ export async function keepFileIfStored<T>(contentPath: string | undefined, store
 }
 
 /** Replaces the source of a letter. The file of the old source is deleted after the transaction. */
-export function putSource(
+export function replaceSource(
   store: Store,
   previewId: number,
   { content, contentPath }: FiledSource,
   decryptedContent?: string | null,
 ): void {
   // If the old file was missing, the new one may have its name, and must not be deleted.
-  const old = takeSources(store, [previewId]).filter((path) => path !== contentPath);
+  const old = deleteSourceRows(store, [previewId]).filter((path) => path !== contentPath);
   store.run('INSERT INTO Message (previewId, content, contentPath, decryptedContent) VALUES (?, ?, ?, ?)', [
     previewId,
     content,
@@ -65,9 +70,9 @@ export async function saveSourceMessage(
   source: MessageSourceRecord,
   previewId: number,
 ): Promise<void> {
-  const filed = await fileSource(source, getMsgInfo(store, previewId));
+  const filed = await writeSourceFile(source, getMsgInfo(store, previewId));
   await keepFileIfStored(filed.contentPath, () =>
-    store.transaction(() => putSource(store, previewId, filed, source.decryptedContent)),
+    store.transaction(() => replaceSource(store, previewId, filed, source.decryptedContent)),
   );
 }
 
@@ -109,4 +114,4 @@ export async function getSourceSize(store: Store, previewId: number): Promise<nu
 
 /** Deletes the source of a letter, and waits until its files are deleted too. */
 export const deleteMessages = async (store: Store, previewId: number): Promise<void> =>
-  removeMessagesFiles(store.transaction(() => takeSources(store, [previewId])));
+  removeMessagesFiles(store.transaction(() => deleteSourceRows(store, [previewId])));

@@ -29,7 +29,7 @@ export const markAsUnfiled = (store: Store, previewId: number, justGone = false)
  * Postpones an upload to the next sync, or by `delay`. Other letters are uploaded first then, as this one may break the
  * connection each time. Does nothing if another process has uploaded the letter.
  */
-export const fileLater = (store: Store, previewId: number, delay?: Delay): void =>
+export const postponeUpload = (store: Store, previewId: number, delay?: Delay): void =>
   void store.run(
     'UPDATE UnfiledPreview SET notBefore = ? WHERE previewId = ?',
     delay ? notBefore(delay) : Date.now(),

@@ -1,4 +1,4 @@
-import { LISTED } from '../statements';
+import { IN_JSON_LIST } from '../statements';
 import type { Store } from '../Store';
 
 /** Flag changes of a letter that its server does not have yet. Until it does, its values of these flags are outdated. */
@@ -34,7 +34,7 @@ export const getUnsentFlags = (store: Store, accountId: number): UnsentFlags[] =
   );
 
 export const getUnsentFlagsOf = (store: Store, previewIds: readonly number[]): UnsentFlags[] =>
-  store.rows(`SELECT * FROM UnsentFlags WHERE previewId ${LISTED}`, JSON.stringify(previewIds));
+  store.rows(`SELECT * FROM UnsentFlags WHERE previewId ${IN_JSON_LIST}`, JSON.stringify(previewIds));
 
 /** Deletes changes that the server has accepted or refused for good. Keeps changes that were made after `letters` was read. */
 export function forgetUnsentFlags(store: Store, letters: readonly UnsentFlags[]): void {

@@ -1,5 +1,5 @@
 import type { MessagePreview, PreviewRow } from '../../../types/messagePreview';
-import { hasRow, LISTED } from '../statements';
+import { hasRow, IN_JSON_LIST } from '../statements';
 import type { Store } from '../Store';
 import { setMessageIsLocal } from './changeFlags';
 import { markAsFiled } from './unfiledMessages';
@@ -59,7 +59,7 @@ export const markAsKeptHere = (store: Store, letter: ReadMessage): boolean =>
  * Call this before the letters of a folder are deleted and fetched again because the server has assigned new UIDs. Marks letters
  * with data that the server lacks (Bcc recipients, decrypted texts), so that they stay until they are found there.
  */
-export const markAsToldHere = (store: Store, folderId: number): void =>
+export const keepUntilFound = (store: Store, folderId: number): void =>
   void store.run(
     `INSERT INTO UnsettledPreview (previewId, movingTo)
      SELECT id, folderId FROM Preview
@@ -84,7 +84,7 @@ type ShownPlace = Pick<MessagePreview, 'folderId' | 'UID' | 'uidValidity'>;
  * Stores the UID of a letter whose new UID was unknown, when a sync finds the letter on the server. Does nothing for letters that
  * are being moved to another folder.
  */
-export const markAsShown = (store: Store, previewId: number, shown: ShownPlace): void =>
+export const setFoundUid = (store: Store, previewId: number, shown: ShownPlace): void =>
   store.transaction(() => {
     const { changes } = store.run(
       `UPDATE Preview SET UID = @UID
@@ -151,7 +151,7 @@ export const getMessagePlaces = (store: Store, previewIds: readonly number[]): M
     `SELECT id, folderId, accountId, localMessage,
        (localMessage = 1 AND UID <> 0) IS TRUE
          OR EXISTS (SELECT 1 FROM UnsettledPreview WHERE previewId = Preview.id) AS isUnsettled
-     FROM Preview WHERE id ${LISTED}`,
+     FROM Preview WHERE id ${IN_JSON_LIST}`,
     JSON.stringify(previewIds),
   );
   return new Map(places.map((place) => [place.id, place]));

@@ -4,5 +4,5 @@ export {
   getFolderOfReported,
   applyReportInfosForNewMessage,
   getRportsInfos,
-  readReceiptWasSent,
+  markReadReceiptSent,
 } from './reports';

@@ -127,7 +127,7 @@ const isAddressedTo = (accountId: string): string =>
  * Stops offering to send a read receipt, because it has been sent. Applies to this account, and to accounts that have only a copy
  * of a letter addressed to this one.
  */
-export function readReceiptWasSent(store: Store, accountId: number, messageId: string): void {
+export function markReadReceiptSent(store: Store, accountId: number, messageId: string): void {
   store.run(
     `UPDATE Preview SET sendReadReceipt = 0 WHERE messageId = @messageId
      AND (accountId = @accountId OR ${isAddressedTo('@accountId')} AND NOT ${isAddressedTo('Preview.accountId')})`,

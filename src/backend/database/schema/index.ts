@@ -1,4 +1,4 @@
-import type { None } from '../../../shared/assertNever';
+import type { AssertEmpty } from '../../../shared/assertNever';
 import type {
   CardDavAccount,
   CardDavAddressBook,
@@ -53,15 +53,15 @@ type OfCards = Readonly<Record<'id' | 'etag' | 'addressBookId' | 'cdAccount', un
 
 /** Checks at compile time that record types match their tables: a field without a column would silently not be stored. */
 export type RowsAreComplete = [
-  None<Difference<'MailAccount', MailAccountProfile>>,
-  None<Difference<'Preview', PreviewRow>>,
-  None<Difference<'Folder', MailFolder>>,
-  None<Difference<'Attachment', Omit<StoredAttachment, 'file'>>>,
-  None<Difference<'local_contacts', Omit<StoredLocalContact, 'type' | 'adressBookId'>>>,
-  None<Difference<'ldap_connection_params', LdapProfile>>,
-  None<Difference<'CardDavAccount', CardDavAccount>>,
-  None<Difference<'CardDavAddressBook', CardDavAddressBook>>,
-  None<Difference<'CardDavContact', Omit<CardDavContact, 'eTag' | 'isUnfinished'> & OfCards>>,
+  AssertEmpty<Difference<'MailAccount', MailAccountProfile>>,
+  AssertEmpty<Difference<'Preview', PreviewRow>>,
+  AssertEmpty<Difference<'Folder', MailFolder>>,
+  AssertEmpty<Difference<'Attachment', Omit<StoredAttachment, 'file'>>>,
+  AssertEmpty<Difference<'local_contacts', Omit<StoredLocalContact, 'type' | 'adressBookId'>>>,
+  AssertEmpty<Difference<'ldap_connection_params', LdapProfile>>,
+  AssertEmpty<Difference<'CardDavAccount', CardDavAccount>>,
+  AssertEmpty<Difference<'CardDavAddressBook', CardDavAddressBook>>,
+  AssertEmpty<Difference<'CardDavContact', Omit<CardDavContact, 'eTag' | 'isUnfinished'> & OfCards>>,
   // The photo of a CardDAV contact is part of its vCard.
-  None<Exclude<ColumnOf<'local_contacts'>, ColumnOf<'CardDavContact'> | 'photo'>>,
+  AssertEmpty<Exclude<ColumnOf<'local_contacts'>, ColumnOf<'CardDavContact'> | 'photo'>>,
 ];

@@ -1,5 +1,5 @@
 import type { Store } from '../Store';
-import { noteRemoved } from './mergeIndex';
+import { noteIndexRemoval } from './mergeIndex';
 import { SEARCHED_COLUMNS, searchedText, type SearchedRow } from './searchedText';
 
 /** Letters per batch. A batch is indexed in the order of the letters' ids, which is three times as fast as any other order. */
@@ -27,7 +27,7 @@ export function indexLetters(store: Store, milliseconds = 50): boolean {
 }
 
 function renewEntry(store: Store, id: number): void {
-  if (store.run('DELETE FROM PreviewText WHERE rowid = ?', id).changes > 0) noteRemoved(store);
+  if (store.run('DELETE FROM PreviewText WHERE rowid = ?', id).changes > 0) noteIndexRemoval(store);
   const query = `SELECT ${SEARCHED_COLUMNS} FROM Preview WHERE id = ?`;
   const letter = store.row<SearchedRow>(query, id);
   if (letter) {

@@ -14,7 +14,7 @@ const MERGING = 'searchMerging';
 /** Pages of the index per step, a few milliseconds of work. */
 const PAGES_AT_ONCE = 200;
 
-export function noteRemoved(store: Store): void {
+export function noteIndexRemoval(store: Store): void {
   if (!readParam(store, REMOVED_SINCE, true)) writeParam(store, REMOVED_SINCE, String(Date.now()));
 }
 

@@ -1,10 +1,10 @@
-import { MARK, open } from '../../secrets';
+import { SEALED_PREFIX, open } from '../../secrets';
 import { quoted } from '../schema';
 import { SEALED_COLUMNS } from '../sealedColumns';
 import type { Store } from '../Store';
 
 /** Matches each sealed value, because some columns hold more text than a password, such as a whole profile. */
-const SEALED = new RegExp(`${MARK}[\\w-]+`, 'g');
+const SEALED = new RegExp(`${SEALED_PREFIX}[\\w-]+`, 'g');
 
 /** Unfinished letters are left out: they may be sealed with a new key even if the passwords are lost. */
 const COLUMNS = Object.entries(SEALED_COLUMNS)
@@ -26,7 +26,7 @@ export function arePasswordsLost(store: Store): boolean {
     // `|| ''` returns the sealed text. The connection would open the value of a plain column.
     store
       .rows<{ text: string }>(
-        `SELECT ${column} || '' text FROM ${table} WHERE instr(${column}, '${MARK}') > 0`,
+        `SELECT ${column} || '' text FROM ${table} WHERE instr(${column}, '${SEALED_PREFIX}') > 0`,
       )
       .flatMap(({ text }) => text.match(SEALED) ?? []),
   );

@@ -1,8 +1,8 @@
-import type { UnfinishedLetter, UnfinishedNote } from '../../../types/mailRequests';
+import type { UnfinishedLetter, UnfinishedLetterUpdate } from '../../../types/mailRequests';
 import type { Store } from '../Store';
 
 /** Sealed on disk (`sealedColumns`): the user may yet choose to encrypt the letter. */
-export const noteUnfinishedLetter = (store: Store, { key, letter, enclosed }: UnfinishedNote): void =>
+export const noteUnfinishedLetter = (store: Store, { key, letter, enclosed }: UnfinishedLetterUpdate): void =>
   store.transaction(() => {
     if (letter !== undefined) {
       store.run('INSERT OR IGNORE INTO unfinished_letters (key) VALUES (?)', key);
@@ -14,7 +14,7 @@ export const noteUnfinishedLetter = (store: Store, { key, letter, enclosed }: Un
 function noteEnclosed(
   store: Store,
   key: string,
-  { part, text, isLast }: Required<UnfinishedNote>['enclosed'],
+  { part, text, isLast }: Required<UnfinishedLetterUpdate>['enclosed'],
 ): void {
   // Deletes the parts of an earlier state that was never completed.
   if (part === 0) store.run('DELETE FROM UnfinishedEnclosed WHERE key = ? AND isWhole = 0', key);

@@ -1,7 +1,7 @@
 import { hasRow } from '../statements';
 import type { Store } from '../Store';
 import { linkMessage, readThreaded, renewThreads, type Threaded } from './changeThreads';
-import { FOLDERS_APART } from './findThreads';
+import { SEPARATE_FOLDER_FLAGS } from './findThreads';
 import { moveLinks } from './threadLinks';
 import { findThread, type Passed } from './threadMessage';
 import { countThread, updateLocalCount } from './threadParams';
@@ -61,7 +61,7 @@ export class ThreadChanges {
   }
 
   private isApart(folderId: number): boolean {
-    const query = `SELECT 1 FROM Folder WHERE id = ? AND flags & ${FOLDERS_APART} <> 0`;
+    const query = `SELECT 1 FROM Folder WHERE id = ? AND flags & ${SEPARATE_FOLDER_FLAGS} <> 0`;
     return hasRow(this.store, query, folderId);
   }
 }

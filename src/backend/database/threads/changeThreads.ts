@@ -2,7 +2,7 @@ import { SECTION } from '../../../constants/sections';
 import type { PreviewRow } from '../../../types/messagePreview';
 import { failure } from '../../failure';
 import { newId } from '../newId';
-import { hasRow, LISTED } from '../statements';
+import { hasRow, IN_JSON_LIST } from '../statements';
 import type { Store } from '../Store';
 import { dropLinksOf, LINKED, takeOverLinks, type Linked } from './threadLinks';
 import { countThread } from './threadParams';
@@ -71,7 +71,7 @@ export type Threaded = Linked & { readonly id: number; readonly threadId: number
 /** Call this before letters leave their conversations: `renewThreads` needs the result to find links that are no longer valid. */
 export const readThreaded = (store: Store, ids: readonly number[]): Threaded[] =>
   store.rows(
-    `SELECT id, threadId, ${LINKED} FROM Preview WHERE id ${LISTED} AND threadId IS NOT NULL`,
+    `SELECT id, threadId, ${LINKED} FROM Preview WHERE id ${IN_JSON_LIST} AND threadId IS NOT NULL`,
     JSON.stringify(ids),
   );
 
@@ -113,8 +113,8 @@ export function mergeThreads(store: Store, threads: readonly number[]): number |
     if (kept === undefined || others.length === 0) return kept;
     takeOverLinks(store, kept, others);
     const ids = JSON.stringify(others);
-    store.run(`UPDATE Preview SET threadId = ? WHERE threadId ${LISTED}`, kept, ids);
-    store.run(`DELETE FROM Thread WHERE id ${LISTED}`, ids);
+    store.run(`UPDATE Preview SET threadId = ? WHERE threadId ${IN_JSON_LIST}`, kept, ids);
+    store.run(`DELETE FROM Thread WHERE id ${IN_JSON_LIST}`, ids);
     return kept;
   });
 }

@@ -2,12 +2,12 @@ import { FolderFlag } from '../../../constants';
 import type { ThreadCopy } from '../../../types/letterLists';
 import type { PreviewRow, StoredPreview } from '../../../types/messagePreview';
 import type { Store } from '../Store';
-import { LISTED } from '../statements';
+import { IN_JSON_LIST } from '../statements';
 import { listLetters, readLetters } from '../storedPreview';
 import { COPIES, IS_SEEN, IS_SENT_COPY, SAME_LETTER } from './threadParams';
 
 /** Flags of folders whose letters are not shown in conversations: each has a conversation of its own. */
-export const FOLDERS_APART =
+export const SEPARATE_FOLDER_FLAGS =
   FolderFlag.FolderFlagDrafts | FolderFlag.FolderFlagTrash | FolderFlag.FolderFlagSpam;
 
 type ThreadMessage = Pick<
@@ -42,7 +42,7 @@ const CONVERSATION = `
   FROM found
     CROSS JOIN Preview AS letter ON letter.id = found.id
     LEFT JOIN Folder AS folder ON folder.id = letter.folderId
-  WHERE coalesce(folder.flags, 0) & ${FOLDERS_APART} = 0
+  WHERE coalesce(folder.flags, 0) & ${SEPARATE_FOLDER_FLAGS} = 0
   ORDER BY letter.date, letter.id`;
 
 export const buildThreadByIdAndAccount = (
@@ -81,7 +81,7 @@ export function getCopiesOfThreads(store: Store, threadIds: readonly number[]): 
   const lengths = new Map(
     store
       .rows<{ id: number; length: number }>(
-        `SELECT id, threadLength AS length FROM Thread WHERE id ${LISTED}`,
+        `SELECT id, threadLength AS length FROM Thread WHERE id ${IN_JSON_LIST}`,
         threads,
       )
       .map(({ id, length }) => [id, length]),

@@ -1,5 +1,5 @@
 import type { PreviewRow } from '../../../types/messagePreview';
-import { LISTED } from '../statements';
+import { IN_JSON_LIST } from '../statements';
 import type { Store } from '../Store';
 
 const ADDRESS_FIELDS = ['from', 'to', 'cc', 'bcc', 'replyTo', 'sender'] as const;
@@ -44,7 +44,11 @@ function addLinks(store: Store, threadId: number, { table, column }: LinkTable, 
 function renewLinks(store: Store, threadId: number, links: LinkTable, ends: Ends): void {
   const { table, column } = links;
   store.transaction(() => {
-    store.run(`DELETE FROM ${table} WHERE threadId = ? AND ${column} NOT ${LISTED}`, threadId, asJson(ends));
+    store.run(
+      `DELETE FROM ${table} WHERE threadId = ? AND ${column} NOT ${IN_JSON_LIST}`,
+      threadId,
+      asJson(ends),
+    );
     addLinks(store, threadId, links, ends);
   });
 }
@@ -92,7 +96,7 @@ export function dropLinksOf(store: Store, threadId: number, left: readonly Linke
     if (letters.length < LETTERS_AT_ONCE) break;
     last = letters.at(-1)!.id;
   }
-  const drop = `DELETE FROM ThreadByContact WHERE threadId = ? AND contactEmail ${LISTED}`;
+  const drop = `DELETE FROM ThreadByContact WHERE threadId = ? AND contactEmail ${IN_JSON_LIST}`;
   if (unseen.size > 0) store.run(drop, threadId, asJson(unseen));
 }
 

@@ -1,8 +1,8 @@
 import type { PreviewRow } from '../../../types/messagePreview';
-import { LISTED } from '../statements';
+import { IN_JSON_LIST } from '../statements';
 import type { Store } from '../Store';
 import { joinThread, mergeThreads, openThread, readThreaded } from './changeThreads';
-import { FOLDERS_APART } from './findThreads';
+import { SEPARATE_FOLDER_FLAGS } from './findThreads';
 import { addLinksOf } from './threadLinks';
 import { countThread } from './threadParams';
 
@@ -34,7 +34,7 @@ export function findThread(store: Store, msgId: number, passed: Passed = new Map
 }
 
 const isApart = (letter: string) =>
-  `coalesce((SELECT flags FROM Folder WHERE id = ${letter}.folderId), 0) & ${FOLDERS_APART} <> 0`;
+  `coalesce((SELECT flags FROM Folder WHERE id = ${letter}.folderId), 0) & ${SEPARATE_FOLDER_FLAGS} <> 0`;
 
 /**
  * Finds copies of the letter `@msgId`, and letters that `@letters` answer or are answered by: one letter of each conversation,
@@ -60,7 +60,7 @@ const NEIGHBOURS = `
 
 const THREADS = `
   SELECT threadId, (SELECT min(date) FROM Preview WHERE threadId = letter.threadId) AS start
-  FROM Preview AS letter WHERE id ${LISTED} AND threadId IS NOT NULL
+  FROM Preview AS letter WHERE id ${IN_JSON_LIST} AND threadId IS NOT NULL
   GROUP BY threadId ORDER BY start, threadId`;
 
 type Letter = Pick<PreviewRow, 'messageId' | 'accountId'> & { readonly isApart: number };

@@ -1,5 +1,5 @@
 import { FolderFlag, MessageFlag } from '../../../constants';
-import { LABELS } from '../lists/repeated';
+import { LABEL_FOLDERS } from '../lists/repeated';
 import type { Store } from '../Store';
 
 /** The queries for the counters of a conversation read mostly an index, because some conversations have thousands of letters. */
@@ -12,7 +12,7 @@ const IS_LOCAL = 'coalesce(localMessage, 0) <> 0';
  * the received copy count as read.
  */
 export const IS_SENT_COPY = `(folderId IN (SELECT id FROM Folder WHERE flags & ${FolderFlag.FolderFlagSentMail} <> 0)
-  AND folderId NOT IN ${LABELS})`;
+  AND folderId NOT IN ${LABEL_FOLDERS})`;
 
 /**
  * The letters of a conversation, with columns that tell copies of a letter from other letters with its Message-ID: copies have
@@ -25,7 +25,7 @@ export const IS_SENT_COPY = `(folderId IN (SELECT id FROM Folder WHERE flags & $
 export const COPIES = `SELECT *,
     row_number() OVER (PARTITION BY messageId, writing, folderId ORDER BY date, id) AS inFolder
   FROM (SELECT id, date, messageId, folderId, allFlags, localMessage,
-      CASE WHEN messageId <> '' AND folderId NOT IN ${LABELS}
+      CASE WHEN messageId <> '' AND folderId NOT IN ${LABEL_FOLDERS}
           AND min(coalesce(folderId, 0)) OVER named <> max(coalesce(folderId, 0)) OVER named
         THEN (SELECT what_is_written("from", subject, plainText) FROM Preview WHERE id = copy.id) END AS writing
     FROM Preview AS copy WHERE threadId = @threadId WINDOW named AS (PARTITION BY messageId))`;

@@ -1,5 +1,5 @@
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
-import { loggingIn } from '../sessions/LoginError';
+import { withLoginError } from '../sessions/LoginError';
 import { startImapSession, type IncomingAccount } from '../sessions/startSession';
 
 /** Runs `work` in a separate session with the account's server, after the login. */
@@ -9,7 +9,7 @@ export async function inImapSession<T>(
 ): Promise<T> {
   const session = await startImapSession(account);
   try {
-    await loggingIn(() => session.loginIfNeededAsync());
+    await withLoginError(() => session.loginIfNeededAsync());
     return await work(session);
   } finally {
     await session.disconnectAsync();

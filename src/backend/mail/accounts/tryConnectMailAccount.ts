@@ -3,7 +3,7 @@ import { timestampOf } from '../../../shared/text/timestampOf';
 import type { MailAccountProfile } from '../../../types/mailAccount';
 import type { ConnectionError, ConnectionTestResult } from '../../../types/mailResults';
 import { messageOf } from '../../failure';
-import { LoginError, loggingIn } from '../sessions/LoginError';
+import { LoginError, withLoginError } from '../sessions/LoginError';
 import { startPopSession, type IncomingAccount } from '../sessions/startSession';
 import { inImapSession } from './inImapSession';
 
@@ -27,7 +27,7 @@ export async function tryConnectMailAccount(
 async function tryPop3(account: IncomingAccount): Promise<ConnectionTestResult> {
   const session = await startPopSession(account);
   try {
-    await loggingIn(async () => {
+    await withLoginError(async () => {
       await session.connect();
       await session.login();
       await session.noop();

@@ -2,7 +2,7 @@ import { MailError } from '../../../../platform/mail/connection/MailError';
 import { dataBase } from '../../singletons';
 import { uidOfArrival } from '../server/findUidOnServer';
 import { markAllOrNone } from '../server/markAllOrNone';
-import { expectNumbers, type ServerFolder } from '../server/serverFolders';
+import { ensureFolderOpened, type ServerFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
 import { letterSource } from './letterSource';
 
@@ -20,7 +20,7 @@ export async function appendLetter(
   const session = await sessions.of(target.accountId);
   // Open the folder before the upload. If the server refused that only afterwards, the letter would count as not uploaded, and
   // its copy would stay there.
-  await expectNumbers(session, target);
+  await ensureFolderOpened(session, target);
   const source = await letterSource(previewId);
   if (!source) throw new Error(NO_CONTENT);
   const place = dataBase.getPreviewUidFolderAndAccount(previewId);

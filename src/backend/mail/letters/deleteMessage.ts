@@ -7,14 +7,14 @@ import { dataBase } from '../../singletons';
 import { NUMBERED_ANEW, runBulkAction } from '../server/runBulkAction';
 import { PopDeletions } from '../server/PopDeletions';
 import { withSessions, type ServerSessions } from '../server/ServerSessions';
-import { causeOf } from '../sessions/statuses';
+import { titleEnding } from '../sessions/statuses';
 import { lettersInPopInbox } from './lettersInPopInbox';
 
 const notDeleted = (error: unknown) =>
   error === NUMBERED_ANEW
     ? failure({ title: `${NUMBERED_ANEW.message}. Удалите письмо ещё раз` })
     : asErrorMsg(error, 'deleteMessageDraft', {
-        title: `Не удалось удалить черновик${causeOf(error)}`,
+        title: `Не удалось удалить черновик${titleEnding(error)}`,
       });
 
 /** Deletes letters permanently: on their servers, then in the store. Returns the failures by letter id. */

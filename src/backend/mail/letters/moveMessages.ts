@@ -7,7 +7,7 @@ import type { MailOperationResult, ProfileChanges } from '../../../types/mailRes
 import { asErrorMsg, failure } from '../../failure';
 import { dataBase } from '../../singletons';
 import { withSessions } from '../server/ServerSessions';
-import { causeOf } from '../sessions/statuses';
+import { titleEnding } from '../sessions/statuses';
 import { moveFromOtherAccounts } from './moveFromOtherAccounts';
 import { moveLetters, storeMove } from './moveLetters';
 import { moveOnPopAccount } from './moveOnPopAccount';
@@ -16,7 +16,7 @@ export { moveMessagesToAnotherAccount } from './moveToAnotherAccount';
 
 const notMoved = (error: unknown): ErrorMsg =>
   asErrorMsg(error, 'movingMessagesToFolders', {
-    title: `Не удалось переместить сообщение${causeOf(error)}`,
+    title: `Не удалось переместить сообщение${titleEnding(error)}`,
   });
 
 const isTrash = (folderId: number): boolean =>

@@ -8,7 +8,7 @@ import { PopDeletions } from '../server/PopDeletions';
 import type { ServerPlace } from '../server/placeOf';
 import { serverFolder, type ServerFolder } from '../server/serverFolders';
 import { withSessions, type ServerSessions } from '../server/ServerSessions';
-import { meaningOf } from '../sessions/statuses';
+import { describeMailError } from '../sessions/statuses';
 import { appendLetter } from './appendLetter';
 import { lettersInPopInbox } from './lettersInPopInbox';
 import { moveFromServers, storeMove } from './moveLetters';
@@ -103,7 +103,7 @@ async function reach<T>(account: 'текущего' | 'целевого', logIn:
   } catch (error) {
     const text =
       error instanceof MailError
-        ? `Не удалось переместить: ${meaningOf(error)}. Code: ${error.status}`
+        ? `Не удалось переместить: ${describeMailError(error)}. Code: ${error.status}`
         : `Ошибка при создании сессии для ${account} аккаунта: ${messageOf(error)}`;
     throw failure({ title, text });
   }

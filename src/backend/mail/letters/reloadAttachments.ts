@@ -22,8 +22,8 @@ export async function reloadAttachmentsFromMessage(previewId: number): Promise<S
       const stored = await dataBase.getMessageAttachments(previewId);
       return Promise.all(
         stored.map((row, index) => {
-          const place = alike(stored.slice(0, index), row).length;
-          return withContent(row, alike(attachments, row)[place]);
+          const place = withSameNameAndSize(stored.slice(0, index), row).length;
+          return withContent(row, withSameNameAndSize(attachments, row)[place]);
         }),
       );
     });
@@ -70,8 +70,8 @@ async function takeOut(previewId: number, folder: string): Promise<readonly Atta
 const keepIds = (before: readonly ListedAttachment[], now: readonly ListedAttachment[]): void =>
   dataBase.transaction(() => {
     for (const row of before) {
-      const again = alike(now, row)[alike(before, row).indexOf(row)];
-      if (again) dataBase.takeOverAttachmentId(again.id, row.id);
+      const again = withSameNameAndSize(now, row)[withSameNameAndSize(before, row).indexOf(row)];
+      if (again) dataBase.restoreAttachmentId(again.id, row.id);
     }
   });
 
@@ -85,8 +85,10 @@ const withContent = async (
 type Named = Pick<StoredAttachment, 'filename' | 'size'>;
 
 /** Returns the attachments with the same name and size. Callers tell these apart by their order. */
-export const alike = <One extends Named>(all: readonly One[], { filename, size }: Partial<Named>): One[] =>
-  all.filter((one) => one.filename === filename && one.size === size);
+export const withSameNameAndSize = <One extends Named>(
+  all: readonly One[],
+  { filename, size }: Partial<Named>,
+): One[] => all.filter((one) => one.filename === filename && one.size === size);
 
 /**
  * Whether an encrypted letter cannot be decrypted now, but could when its attachments were stored. Then those must be kept,
@@ -112,7 +114,9 @@ export async function restoreAttachmentFiles(previewId: number): Promise<void> {
     if (isEncrypted) return;
     const stored = dataBase.getAttachesInfo(previewId);
     for (const row of stored) {
-      const body = alike([...attachments, ...htmlInlineAttachments], row)[alike(stored, row).indexOf(row)];
+      const body = withSameNameAndSize([...attachments, ...htmlInlineAttachments], row)[
+        withSameNameAndSize(stored, row).indexOf(row)
+      ];
       if (!body || !row.contentPath) continue;
       const path = joinInside(DEFAULT_ATTACHMENTS_DIR, row.contentPath);
       // Never overwrite a file: earlier versions of the program could store two attachments in the same one.

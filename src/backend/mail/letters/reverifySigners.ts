@@ -2,7 +2,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 import { providerChangedAt, watchProvider } from '../../../../platform/crypto';
 import { wholeOf } from '../../../../platform/mail/mime/LetterSource';
 import { unwrapSmime } from '../../../../platform/mail/smime/unwrapSmime';
-import { ONE_HOUR, VERDICTS_HOLD } from '../../../constants/time';
+import { ONE_HOUR, VERDICT_MAX_AGE } from '../../../constants/time';
 import { isRecent } from '../../../shared/isRecent';
 import { signersOf } from '../../../shared/mail/letterVerdict';
 import type { LetterSigner } from '../../../types/mailMessage';
@@ -69,7 +69,7 @@ const START_DELAY_MS = 5000;
 
 /** Whether certificates or revocation lists have changed since the last complete check, or it is some hours old. */
 const isDue = (judgedAt: number): boolean =>
-  providerChangedAt() > judgedAt || !isRecent(judgedAt, VERDICTS_HOLD);
+  providerChangedAt() > judgedAt || !isRecent(judgedAt, VERDICT_MAX_AGE);
 
 /** Runs `reverifySigners` whenever certificates or revocation lists change, and every few hours. */
 export function scheduleSignerVerification(): void {

@@ -7,7 +7,7 @@ import { dataBase } from '../../singletons';
 import { runBulkAction } from '../server/runBulkAction';
 import { serverFolder } from '../server/serverFolders';
 import { withSessions } from '../server/ServerSessions';
-import { meaningOf } from '../sessions/statuses';
+import { describeMailError } from '../sessions/statuses';
 import { appendLetter } from './appendLetter';
 import { expectSource, fetchSources, makeLocalOnly } from './makeLocalOnly';
 import { excludeMovedLetters } from './excludeMovedLetters';
@@ -63,7 +63,7 @@ export const appendMessagesToServer: PlaceChange = async (previewIds) => {
 function notAppended(error: unknown): ErrorMsg {
   const title = 'Не удалось сохранить сообщение на сервер';
   if (!(error instanceof MailError) || error.failure === 'refused') return asErrorMsg(error, '', { title });
-  const reason = new Error(`${meaningOf(error)}. Code: ${error.status}`);
+  const reason = new Error(`${describeMailError(error)}. Code: ${error.status}`);
   return asErrorMsg(reason, 'appendMessageToServer', { title });
 }
 

@@ -3,15 +3,15 @@ import type { Readable } from 'node:stream';
 import { ZipFile } from 'yazl';
 import { streamToFile } from '../../../../platform/files/streamToFile';
 import { DEFAULT_ATTACHMENTS_DIR } from '../../../constants/paths';
-import type { AttachmentsOrder } from '../../../types/fileRequests';
+import type { WriteAttachmentsRequest } from '../../../types/fileRequests';
 import type { ListedAttachment } from '../../../types/messageAttachment';
 import { isAttachFileWhole } from '../../database/messageFiles';
 import { fillUnsignedFile, inTempSubfolder, joinInside } from '../../files';
 import { dataBase } from '../../singletons';
-import { alike, withAttachmentsOf } from './reloadAttachments';
+import { withSameNameAndSize, withAttachmentsOf } from './reloadAttachments';
 import { type AttachmentToWrite, writeAttachmentFiles } from './writeAttachmentFiles';
 
-type Wanted = AttachmentsOrder['attachedFiles'][number];
+type Wanted = WriteAttachmentsRequest['attachedFiles'][number];
 /** The content of an attachment, or undefined if it cannot be read. */
 type Body = AttachmentToWrite['body'] | undefined;
 
@@ -23,7 +23,7 @@ export async function writeAttachments({
   attachedFiles,
   folder,
   isArchive,
-}: AttachmentsOrder): Promise<string[]> {
+}: WriteAttachmentsRequest): Promise<string[]> {
   const write = (bodies: readonly Body[]): Promise<string[]> => {
     const files = bodies.map((body, index) => {
       // Never write an empty file instead: it would look like the real attachment.
@@ -41,7 +41,7 @@ export async function writeAttachments({
     if (places[index]! >= 0) return found[places[index]!];
     // The store does not know the attachment, or is just storing it again. If all attachments with this name and size are
     // wanted, their order tells which one it is.
-    const all = alike(
+    const all = withSameNameAndSize(
       attachedFiles.filter(({ previewId }) => previewId === wanted.previewId),
       wanted,
     );
@@ -56,7 +56,9 @@ export async function writeAttachments({
       ? write(known)
       : withAttachmentsOf(letter, (found) => {
           const take = (wanted: Wanted, index: number): Body =>
-            wanted.previewId === letter ? placed(alike(found, wanted), wanted, index) : undefined;
+            wanted.previewId === letter
+              ? placed(withSameNameAndSize(found, wanted), wanted, index)
+              : undefined;
           return writeWith(
             // Prefer the attachments from the letter: `withAttachmentsOf` has rewritten the stored files, so a path in `known`
             // may now belong to another attachment.
@@ -103,4 +105,4 @@ const listOf = (previewId: number): readonly ListedAttachment[] =>
 
 /** Returns the position among the attachments with the same name and size, or -1 if the store does not know the attachment. */
 const placeAmongAlike = (wanted: Wanted, listed: readonly ListedAttachment[]): number =>
-  alike(listed, wanted).findIndex(({ id }) => id === wanted.id);
+  withSameNameAndSize(listed, wanted).findIndex(({ id }) => id === wanted.id);

@@ -12,7 +12,7 @@ import { dataBase } from '../../singletons';
 import { AutomaticSender, obstacleIn, reasonsOf } from '../sending/AutomaticSender';
 import { letterWithFile } from './letterWithFile';
 import { moveOrDeleteMailedFile, type FileAction } from './moveOrDeleteMailedFile';
-import { isFresh, isStillThere, listFiles, unchanged, type WatchedFile } from './watchedFiles';
+import { isFresh, isStillThere, listFiles, filterUnchangedFiles, type WatchedFile } from './watchedFiles';
 
 export const MAILING = { service: SECTION.mail, operation: 'Автоматическая рассылка' };
 
@@ -72,7 +72,7 @@ export class MailingRun {
   ) {}
 
   async run(): Promise<void> {
-    if (await dataBase.isDriveAway(this.folder).catch(() => false)) return;
+    if (await dataBase.isWatchedDriveDisconnected(this.folder).catch(() => false)) return;
     await this.attempt('0', () => this.finishInterrupted());
     await this.attempt('0', async () => {
       let first: MailingSettings | undefined;
@@ -119,7 +119,7 @@ export class MailingRun {
     const fresh = files.filter(isFresh);
     if (fresh.length === 0 || this.memory.isStopped) return;
     await this.settle();
-    await this.mailInTurn(accountId, idMailing, await unchanged(this.folder, fresh));
+    await this.mailInTurn(accountId, idMailing, await filterUnchangedFiles(this.folder, fresh));
   }
 
   private async mailInTurn(

@@ -16,7 +16,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { closeScripted, serveScript, type Script } from '../../../../platform/mail/test/scriptedServer';
-import { bundled } from '../../../../test/bundled';
+import { buildBundle } from '../../../../test/buildBundle';
 import { causeInWords } from '../../../shared/text/causeInWords';
 import { timestampOf } from '../../../shared/text/timestampOf';
 import type { MailingSettings } from '../../../types/mailRules';
@@ -429,7 +429,7 @@ it('leaves a file to the user when the server does not say whether it takes the 
 
 describe('a process that is killed', () => {
   let program: string;
-  beforeAll(async () => void (program = await bundled(join(import.meta.dirname, 'cutOff.fixture.ts'))));
+  beforeAll(async () => void (program = await buildBundle(join(import.meta.dirname, 'cutOff.fixture.ts'))));
   afterAll(() => rmSync(dirname(program), { recursive: true }));
 
   it.each([

@@ -3,7 +3,7 @@ import { basename, dirname, join } from 'node:path';
 import { ONE_DAY } from '../../../constants';
 import { isRecent } from '../../../shared/isRecent';
 import { messageOf } from '../../failure';
-import { isGone } from '../../files';
+import { isNotFoundError } from '../../files';
 import { dataBase } from '../../singletons';
 
 export interface WatchedFile {
@@ -33,7 +33,7 @@ async function statFile(path: string): Promise<WatchedFile | undefined> {
       ? { path, name: basename(path), size: found.size, modified: found.mtimeMs }
       : undefined;
   } catch (error) {
-    if (isGone(error)) return undefined;
+    if (isNotFoundError(error)) return undefined;
     throw error;
   }
 }
@@ -47,7 +47,8 @@ const isSame = (seen: Seen, now?: WatchedFile): boolean =>
 export async function isStillThere(seen: Seen): Promise<boolean> {
   const now = await statFile(seen.path);
   const folder = dirname(seen.path);
-  if (!now && (await dataBase.isDriveAway(folder))) throw new Error(`Диск с папкой ${folder} не подключён`);
+  if (!now && (await dataBase.isWatchedDriveDisconnected(folder)))
+    throw new Error(`Диск с папкой ${folder} не подключён`);
   return isSame(seen, now);
 }
 
@@ -99,7 +100,7 @@ const CLOCKS_DIFFER_MS = ONE_DAY;
 export const isFresh = ({ modified }: WatchedFile): boolean => isRecent(modified, CLOCKS_DIFFER_MS);
 
 /** Returns the files that have not changed since they were listed. */
-export async function unchanged(
+export async function filterUnchangedFiles(
   folder: string,
   files: readonly WatchedFile[],
 ): Promise<readonly WatchedFile[]> {

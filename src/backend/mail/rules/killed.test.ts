@@ -6,7 +6,7 @@ import { dirname, join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { closeScripted, serveScript } from '../../../../platform/mail/test/scriptedServer';
-import { bundled } from '../../../../test/bundled';
+import { buildBundle } from '../../../../test/buildBundle';
 import { dataBase } from '../../singletons';
 import { changeAccount, inFolder } from '../sending/senders.fixture';
 import { aRule, useRules, withFiles } from './rules.fixture';
@@ -18,7 +18,7 @@ const { service, people, setRules, write, synchronize, sent } = useRules([]);
 
 let program = '';
 beforeAll(async () => {
-  program = await bundled(join(import.meta.dirname, '..', 'sync', 'cutOff.fixture.ts'));
+  program = await buildBundle(join(import.meta.dirname, '..', 'sync', 'cutOff.fixture.ts'));
 });
 afterAll(() => rmSync(dirname(program), { recursive: true }));
 

@@ -167,6 +167,6 @@ it('saves attachments once their folder is back, and tells once that it is away'
 });
 
 it('knows a folder in whose place a drive stands', async () => {
-  expect(await dataBase.isMountPointAway('/proc')).toBe(false);
+  expect(await dataBase.isDriveUnmounted('/proc')).toBe(false);
   expect(dataBase.rows('SELECT path FROM MountPoint')).toEqual([{ path: '/proc' }]);
 });

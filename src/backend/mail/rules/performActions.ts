@@ -6,10 +6,10 @@ import { reasonsOf, type AutomaticSender } from '../sending/AutomaticSender';
 import { moveToFolder } from './moveToFolder';
 import { queueAttachmentSave } from './queueAttachmentSave';
 import type { LetterOfAccount } from './ruledLetter';
-import { doTheSame, currentRule } from './rulesOf';
-import { tellRuleErrors } from './tellRuleErrors';
-import { retryLater, sayingThatItIsTriedAgain, type RuleFailure } from './ruleFailures';
-import { writeLetters } from './writeLetters';
+import { areRulesEquivalent, currentRule } from './rulesOf';
+import { markRuleAsFailed } from './markRuleAsFailed';
+import { retryLater, withRetryNote, type RuleFailure } from './ruleFailures';
+import { sendRuleLetters } from './sendRuleLetters';
 
 export interface MatchedByRule extends LetterOfAccount {
   /** Whether rules may answer and forward the letter. */
@@ -37,7 +37,7 @@ type ActionOnLetter = (
 
 /** Answers and forwards a letter. This is one action, because both are retried together. */
 const answerAndForward: ActionOnLetter = async (letter, rule, sender) =>
-  letter.mayWrite ? writeLetters(letter, rule, sender) : [];
+  letter.mayWrite ? sendRuleLetters(letter, rule, sender) : [];
 
 /** Actions that run for each letter, in this order. The caller of `performActions` handles `finishProcessing`. */
 const LETTER_ACTIONS: Readonly<
@@ -62,7 +62,7 @@ export async function performActions(
     ]);
     if (!failures) return;
     retryLater(failures);
-    for (const { cause, retry } of failures) causes.add(retry ? sayingThatItIsTriedAgain(cause) : cause);
+    for (const { cause, retry } of failures) causes.add(retry ? withRetryNote(cause) : cause);
   };
 
   for (const [name, work] of getObjectEntries(BULK_ACTIONS))
@@ -73,11 +73,11 @@ export async function performActions(
   const left = [...letters];
   for (const letter of letters) {
     const now = currentRule(rule, letter.accountId);
-    if (!now || !doTheSame(now, rule)) break;
+    if (!now || !areRulesEquivalent(now, rule)) break;
     left.shift();
     for (const work of chosen) await attempt(work(letter, rule, sender));
   }
-  return { errorMsgs: tellRuleErrors(idRule, causes), left };
+  return { errorMsgs: markRuleAsFailed(idRule, causes), left };
 }
 
 async function markAsRead(letters: readonly MatchedByRule[]): Promise<void> {

@@ -6,8 +6,8 @@ import { asErrorMsg } from '../../failure';
 import { AutomaticSender } from '../sending/AutomaticSender';
 import { performActions, type MatchedByRule } from './performActions';
 import { checkMessageAgainstRule, readLetter } from './ruledLetter';
-import { doTheSame, currentRule, currentRules } from './rulesOf';
-import { RULE_FAILED } from './tellRuleErrors';
+import { areRulesEquivalent, currentRule, currentRules } from './rulesOf';
+import { RULE_FAILED } from './markRuleAsFailed';
 
 /**
  * Runs the enabled rules of an account on stored letters, in their order, and returns the failures. All rules see the letters as
@@ -56,7 +56,7 @@ class RulesRun {
     let known = rule;
     for (let left = letters; left.length > 0;) {
       const now = currentRule(rule, this.accountId);
-      const isSame = now && doTheSame(now, known);
+      const isSame = now && areRulesEquivalent(now, known);
       if (!now || (!isSame && this.areRulesGiven)) break;
       // The rule's new conditions may ask for parts of the letters that were not read before.
       if (!isSame) left = await this.readAgain(left, now);

@@ -6,10 +6,10 @@ import { reasonsOf } from '../sending/AutomaticSender';
 import type { MatchedByRule } from './performActions';
 import { readLetterOf } from './ruledLetter';
 import { currentRule } from './rulesOf';
-import { expectFolder, saveAttachments } from './saveAttachments';
+import { throwIfFolderUnavailable, saveAttachments } from './saveAttachments';
 import { showRuleErrors } from './showRuleErrors';
-import { tellRuleErrors } from './tellRuleErrors';
-import { sayingThatItIsTriedAgain, TRIED_AGAIN_AFTER_MS } from './ruleFailures';
+import { markRuleAsFailed } from './markRuleAsFailed';
+import { withRetryNote, RULE_RETRY_DELAY_MS } from './ruleFailures';
 
 /** Folders for which `saveAllTo` is running. */
 const running = new Set<string>();
@@ -38,15 +38,15 @@ async function saveAllTo(folder: string): Promise<void> {
   running.add(folder);
   const told = new Set<string>();
   const tellOnce = (idRule: string, cause: string) => {
-    if (!told.has(cause)) showRuleErrors(tellRuleErrors(idRule, [cause]));
+    if (!told.has(cause)) showRuleErrors(markRuleAsFailed(idRule, [cause]));
     told.add(cause);
   };
   try {
     for (let job; (job = dataBase.getAttachmentsToSave(folder));) {
       const { cause, isFolderAway } = await save(job);
       if (cause && isFolderAway) {
-        if (!retryAt.has(folder)) tellOnce(job.idRule, sayingThatItIsTriedAgain(cause));
-        retryAt.set(folder, performance.now() + TRIED_AGAIN_AFTER_MS);
+        if (!retryAt.has(folder)) tellOnce(job.idRule, withRetryNote(cause));
+        retryAt.set(folder, performance.now() + RULE_RETRY_DELAY_MS);
         return;
       }
       retryAt.delete(folder);
@@ -76,7 +76,7 @@ async function save(job: AttachmentsToSave): Promise<Outcome> {
   const rule = accounts.map((account) => currentRule({ id: idRule }, account.id)).find(Boolean);
   if (!rule?.action.saveAttachments) return {};
   const { saveAttachmentsPath: folder = '' } = rule.action;
-  const findObstacle = () => expectFolder(folder).then(() => undefined, reasonsOf);
+  const findObstacle = () => throwIfFolderUnavailable(folder).then(() => undefined, reasonsOf);
   const obstacle = await findObstacle();
   if (obstacle) return { cause: obstacle, isFolderAway: true };
   try {

@@ -34,5 +34,5 @@ const workOf = ({ conditions, isAtLeastOne = false, action }: MailProcessingRule
   JSON.parse(JSON.stringify({ conditions, isAtLeastOne, action }));
 
 /** Whether two versions of a rule do the same with the same letters. */
-export const doTheSame = (one: MailProcessingRule, other: MailProcessingRule): boolean =>
+export const areRulesEquivalent = (one: MailProcessingRule, other: MailProcessingRule): boolean =>
   one === other || isDeepStrictEqual(workOf(one), workOf(other));

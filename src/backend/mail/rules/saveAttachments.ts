@@ -12,7 +12,7 @@ import type { RuledLetter } from './ruledLetter';
 type LetterWithFiles = Pick<RuledLetter, 'id' | 'containAttachments'>;
 
 /** Returns the attachments of a letter with their contents, including inline images. Rejects if one of them is missing. */
-export async function expectAttachments({
+export async function readAllAttachments({
   id,
   containAttachments,
 }: LetterWithFiles): Promise<StoredAttachment[]> {
@@ -36,7 +36,7 @@ export async function saveAttachments(
   isBegun: boolean,
 ): Promise<void> {
   const missing: AttachmentToWrite[] = [];
-  for (const { content, ...attachment } of await expectAttachments(letter)) {
+  for (const { content, ...attachment } of await readAllAttachments(letter)) {
     const bytes = Buffer.from(content ?? '', 'base64');
     const path = join(folder, fileNameOf(attachment));
     if (!isBegun || !(await isThere(path, bytes))) missing.push({ ...attachment, body: { content: bytes } });
@@ -48,10 +48,10 @@ export async function saveAttachments(
 }
 
 /** Rejects if a folder does not exist, or if its drive is not mounted and only the empty mount point exists. */
-export async function expectFolder(folder: string): Promise<void> {
+export async function throwIfFolderUnavailable(folder: string): Promise<void> {
   if (!folder || !(await isDirectory(folder).catch(() => false)))
     throw new Error('Путь для сохранения не определен или не существует.');
-  if (await dataBase.isMountPointAway(folder)) throw new Error(`Диск с папкой ${folder} не подключён`);
+  if (await dataBase.isDriveUnmounted(folder)) throw new Error(`Диск с папкой ${folder} не подключён`);
 }
 
 /** Whether a file with this name, or with a number added to it, has the same content. */

@@ -1,4 +1,4 @@
-import { NO_SIGNATURE } from '../../../constants/mailFooters';
+import { NO_MAIL_SIGNATURE } from '../../../constants/mailFooters';
 import { getEmail } from '../../../shared/mail/addresses';
 import { numericTime } from '../../../shared/text/dates';
 import { signaturesIn } from '../../../shared/mail/mailAccounts';
@@ -12,7 +12,7 @@ import { letterSource } from '../letters/letterSource';
 import { ENCRYPTED_TEXT } from '../letters/storedTexts';
 import { newAutomaticId, signaturePictures, type AutomaticLetter } from '../sending/AutomaticSender';
 import { readMarks } from './automaticMarks';
-import { expectAttachments } from './saveAttachments';
+import { readAllAttachments } from './saveAttachments';
 import type { RuledLetter } from './ruledLetter';
 
 const bareAddress = (entry: string | null): string => getEmail(entry ?? '').toLowerCase();
@@ -50,7 +50,7 @@ const inHtml = (text = ''): string => escaped(text).replace(/\r?\n/g, '<br />');
 
 /** Returns the mail signature with this id, or else the default one of the account. */
 function signatureOf(account: MailAccountProfile, id: string | undefined): string {
-  if (id === NO_SIGNATURE) return '';
+  if (id === NO_MAIL_SIGNATURE) return '';
   const signatures = signaturesIn(account);
   const chosen = signatures.find((one) => one.id === id) ?? signatures.find((one) => one.default);
   return chosen?.signTextHtml ?? '';
@@ -93,7 +93,7 @@ async function attachmentsOf(letter: RuledLetter): Promise<MessageAttachmentInpu
     const bytes = source && 'file' in source ? { path: source.file } : { content: base64(source?.content) };
     return [{ name: 'Сообщение.eml', ...bytes }];
   }
-  const attachments = await expectAttachments(letter);
+  const attachments = await readAllAttachments(letter);
   return attachments.map(({ filename, content, contentId }) => ({
     name: filename ?? '',
     content: content ?? '',

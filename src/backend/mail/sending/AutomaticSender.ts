@@ -10,7 +10,7 @@ import { failure, isErrorMsg, messageOf } from '../../failure';
 import { takeInlineImages } from '../../messages/takeInlineImages';
 import { dataBase } from '../../singletons';
 import { buildAndSendMessage } from './buildAndSendMessage';
-import { fewCopies } from './saveSentCopy';
+import { throttleCopyUploads } from './saveSentCopy';
 
 export interface AutomaticLetter {
   readonly account: MailAccountProfile;
@@ -65,7 +65,7 @@ export class AutomaticSender {
     beforeEnd?: () => void,
   ): Promise<MailOperationResult> {
     if (this.isUnreachable(account.id)) throw this.unreachable.get(account.id);
-    await fewCopies();
+    await throttleCopyUploads();
     try {
       const whole = { ...message, preview: message.preview || plainText(message.content ?? '') };
       const params = { message: whole, attaches, sign: false, encrypted: false, isDraft: false };

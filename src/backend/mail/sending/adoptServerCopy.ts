@@ -3,10 +3,10 @@ import { dataBase } from '../../singletons';
 import { sourceRecord } from '../letters/sourceRecord';
 import type { ServerFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
-import { secondOf, fetchDateHeader } from './fetchDateHeader';
+import { toUnixSeconds, fetchDateHeader } from './fetchDateHeader';
 
 const secondOfStored = (previewId: number): number =>
-  secondOf(new Date(dataBase.getPreviewById(previewId)?.date ?? 0));
+  toUnixSeconds(new Date(dataBase.getPreviewById(previewId)?.date ?? 0));
 
 /**
  * Many mail services store a copy of each sent letter themselves. Links the letter stored here to that copy, because only this

@@ -12,12 +12,12 @@ import { dataBase } from '../../singletons';
 import { ServerSessions } from '../server/ServerSessions';
 import { prefixError } from '../sync/prefixError';
 import { snapshotAttachment } from './snapshotAttachment';
-import { buildMessage, filledIn, messageIdOf } from './buildMessage';
+import { buildMessage, nonEmptyAddresses, encodedMessageId } from './buildMessage';
 import { changesOf } from './changesOf';
-import { noteFiling } from './saveSentCopy';
-import { notOnServer, uploadLetter } from './uploadLetter';
+import { trackUpload } from './saveSentCopy';
+import { uploadFailure, uploadLetter } from './uploadLetter';
 import { quotedHeader } from './quotedLetters';
-import { removeDraftsHere, removeDraftsThere } from './removeDrafts';
+import { removeDraftsLocally, removeDraftsOnServer } from './removeDrafts';
 import { storeLetter } from './storeLetter';
 
 const letterOf = ({ message }: SendMessageParams): string => message.Message_ID || String(message.id);
@@ -32,13 +32,13 @@ const PATIENCE_MS = 3000;
 export async function buildAndSaveMessage(params: SendMessageParams): Promise<MessageSaveResult> {
   try {
     const draft = await storeDraft(params);
-    const here = removeDraftsHere(draft.earlier);
+    const here = removeDraftsLocally(draft.earlier);
     // Avoids an unhandled rejection: `replacing` awaits this promise, but maybe much later.
     here.catch(() => {});
     // A draft that is about to be sent is not uploaded now. If sending fails, the next sync uploads it.
     const replacing = params.isBeingSent ? replaceHere(here) : replaceEarlier({ params, draft, here });
     const replaced = await waitAtMost(PATIENCE_MS, replacing);
-    if (!replaced) noteFiling(tellLater(draft, replacing));
+    if (!replaced) trackUpload(tellLater(draft, replacing));
     const { folderChanges = [], suberrors = [] } = replaced ?? {};
     return resultOf(draft, folderChanges, [...draft.suberrors, ...suberrors]);
   } catch (error) {
@@ -67,13 +67,13 @@ const storeDraft = serializeByKey(letterOf, async (params: SendMessageParams): P
   }
   const account = dataBase.getMailAccount(message.profileId);
   const { id } = message;
-  const messageId = messageIdOf(message);
+  const messageId = encodedMessageId(message);
   const drafts = dataBase.getDrafts({ id, messageId });
   // If another program has changed or sent the draft, this version gets a new Message-ID. Servers drop a second letter with the
   // same one, so its recipient would never see it.
   const [sent] = dataBase.getFolderIdsByAccIdAndType(message.profileId, { SentMail: true });
   const isAlone =
-    dataBase.getDraftsNamed(messageId).every((version) => drafts.includes(version)) &&
+    dataBase.getDraftsByMessageId(messageId).every((version) => drafts.includes(version)) &&
     !(sent && dataBase.getSentCopy({ draftId: 0, messageId, folderId: sent }));
   const changed: ErrorMsg[] = [];
   const earlier = drafts.map((draft) => dataBase.getAttachesInfo(draft));
@@ -88,7 +88,10 @@ const storeDraft = serializeByKey(letterOf, async (params: SendMessageParams): P
   const { header } = buildedMessage;
   const { previewId, suberrors } = await inTempSubfolder(async (folder) => {
     const extraHeaders = { ...header.extraHeaders, ...quotedHeader(params.quotedIds) };
-    const asDraft = { ...buildedMessage, header: { ...header, extraHeaders, bcc: filledIn(message.Bcc) } };
+    const asDraft = {
+      ...buildedMessage,
+      header: { ...header, extraHeaders, bcc: nonEmptyAddresses(message.Bcc) },
+    };
     const source = await composeMessage(asDraft, folder);
     // Drafts are neither signed nor encrypted: that happens when the letter is sent.
     const unprotected = { ...params, sign: false, encrypted: false };
@@ -126,7 +129,7 @@ async function tellLater(draft: StoredDraft, replacing: Promise<Replaced>): Prom
   const { accountId, folderId, previewId } = draft;
   const { folderChanges, suberrors } = await replacing.catch((error: unknown) => ({
     folderChanges: [],
-    suberrors: [notOnServer(error)],
+    suberrors: [uploadFailure(error)],
   }));
   const profileChanges = changesOf(accountId, folderId, previewId, folderChanges);
   sendMessageToRenderer('autoSyncMail', {
@@ -151,7 +154,7 @@ interface SavedDraft {
   readonly params: SendMessageParams;
   readonly draft: StoredDraft;
   /** The result of deleting the earlier versions on this device. */
-  readonly here: ReturnType<typeof removeDraftsHere>;
+  readonly here: ReturnType<typeof removeDraftsLocally>;
 }
 
 const replaceEarlier = serializeByKey(
@@ -161,8 +164,8 @@ const replaceEarlier = serializeByKey(
     try {
       const removed = await here;
       const unsent: ErrorMsg[] = [];
-      await uploadLetter(sessions, previewId).catch((error: unknown) => unsent.push(notOnServer(error)));
-      const { folderChanges, suberrors } = await removeDraftsThere(sessions, removed);
+      await uploadLetter(sessions, previewId).catch((error: unknown) => unsent.push(uploadFailure(error)));
+      const { folderChanges, suberrors } = await removeDraftsOnServer(sessions, removed);
       // If the upload failed, the deletion fails for the same reason: report only one error. The next sync repeats both.
       return { folderChanges, suberrors: unsent.length > 0 ? unsent : suberrors };
     } finally {

@@ -83,7 +83,7 @@ async function expectReadable(path: string): Promise<void> {
 }
 
 /** Returns the Message-ID with all characters encoded that a header cannot contain, such as those of the computer's name. */
-export const messageIdOf = ({ Message_ID }: MailMessage): string =>
+export const encodedMessageId = ({ Message_ID }: MailMessage): string =>
   bareMessageId(Message_ID ?? '').replace(/[^!-~]+/g, encodeURIComponent);
 
 function headerFor(message: MailMessage, account: MailAccountProfile): NewHeader {
@@ -94,14 +94,14 @@ function headerFor(message: MailMessage, account: MailAccountProfile): NewHeader
     date: new Date(Math.floor(Date.now() / 1000) * 1000),
     sender: email,
     from: isBare ? email : `${account.name} <${email}>`,
-    to: filledIn(message.To),
-    cc: filledIn(message.Cc),
+    to: nonEmptyAddresses(message.To),
+    cc: nonEmptyAddresses(message.Cc),
     subject: message.Subject ?? '',
     userAgent: 'Quorvex ZODE 3',
     replyTo: [email],
     inReplyTo: idsIn([message.In_Reply_To]),
     references: idsIn(message.References),
-    messageID: messageIdOf(message) || newMessageId(email),
+    messageID: encodedMessageId(message) || newMessageId(email),
     extraHeaders: {
       'Return-Path': email,
       ...(message.enableReadReport && { 'Disposition-Notification-To': `<${email}>` }),
@@ -110,7 +110,7 @@ function headerFor(message: MailMessage, account: MailAccountProfile): NewHeader
 }
 
 /** Removes empty addresses: the store returns one for a draft without recipients. */
-export const filledIn = (addresses: readonly string[] = []): string[] =>
+export const nonEmptyAddresses = (addresses: readonly string[] = []): string[] =>
   addresses.filter((address) => address.trim());
 
 const idsIn = (texts: readonly (string | null)[]): string[] =>

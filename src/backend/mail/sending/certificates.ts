@@ -17,7 +17,7 @@ export interface ChosenCertificates {
 }
 
 /** Returns the signing certificate of the account, or undefined if none is chosen. */
-export function signerOf({ certificate }: MailAccountProfile): PkiItem | undefined {
+export function signingCertificateOf({ certificate }: MailAccountProfile): PkiItem | undefined {
   const item = JSON.parse(certificate || '{}') as PkiItem | null;
   return item && Object.keys(item).length > 0 ? item : undefined;
 }
@@ -49,7 +49,7 @@ export async function chooseCertificates(
       return '';
     }
   };
-  const item = sign ? signerOf(account) : undefined;
+  const item = sign ? signingCertificateOf(account) : undefined;
   if (sign && !item) {
     const title = 'В профиле не выбран сертификат для подписи';
     errorMsgs.push(failure({ title, text: title }));

@@ -7,7 +7,7 @@ import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { MailError } from '../../../../platform/mail/connection/MailError';
 import { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import { closeScripted, neverGiveUp, serveScript } from '../../../../platform/mail/test/scriptedServer';
-import { bundled } from '../../../../test/bundled';
+import { buildBundle } from '../../../../test/buildBundle';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { CommonPushes } from '../../../types/messages';
 import { pageFunctions } from '../../backendDriver/functions/page';
@@ -22,7 +22,7 @@ import { withSessions } from '../server/ServerSessions';
 import { fetchAndSaveImapMessages } from '../sync/saving/fetchAndSave';
 import { synchronizeAllMailAccounts } from '../sync/synchronizeAllMailAccounts';
 import { AutomaticSender } from './AutomaticSender';
-import { sentCopies } from './saveSentCopy';
+import { waitForCopyUploads } from './saveSentCopy';
 import { retries } from './retrySentCopy';
 import { reportInterruptedSends } from './reportInterruptedSends';
 import { aLetter, changeAccount, inFolder, order, saveDraft, send, useSenders } from './senders.fixture';
@@ -61,7 +61,7 @@ describe('a service that files sent letters by itself', () => {
 it('waits a moment for the copy of a service that is slow to file it, and has one then', async () => {
   const anna = await aSender('late@x');
   await sendingFunctions.sendMessage(order(aLetter(anna)));
-  await sentCopies();
+  await waitForCopyUploads();
   // Makes the delay longer than the steps of this test can take.
   dataBase.run('UPDATE UnfiledPreview SET notBefore = notBefore + 3e6');
   await synchronizeAllMailAccounts(true);
@@ -81,7 +81,7 @@ it('waits a moment for the copy of a service that is slow to file it, and has on
 it('fetches new mail although the server breaks off each time at the copy of a letter', async () => {
   const anna = await aSender('breaks@x');
   for (let letter = 0; letter < 3; letter++) await sendingFunctions.sendMessage(order(aLetter(anna)));
-  await sentCopies();
+  await waitForCopyUploads();
   dataBase.run('UPDATE UnfiledPreview SET notBefore = 0');
   await anna.session.appendMessageAsync('INBOX', { content: Buffer.from('Subject: new\r\n\r\nx\r\n') }, 0);
   const append = vi.spyOn(IMAPSession.prototype, 'appendMessageAsync').mockImplementation(async function (
@@ -116,7 +116,7 @@ function holdUpload(when: 'before' | 'after'): () => Promise<void> {
   });
   return async () => {
     letGo();
-    await sentCopies();
+    await waitForCopyUploads();
     upload.mockRestore();
   };
 }
@@ -124,7 +124,7 @@ function holdUpload(when: 'before' | 'after'): () => Promise<void> {
 it('fetches new mail while the server takes its time for the copy of a letter', async () => {
   const anna = await aSender('slow@x');
   await sendingFunctions.sendMessage(order(aLetter(anna)));
-  await sentCopies();
+  await waitForCopyUploads();
   dataBase.run('UPDATE UnfiledPreview SET notBefore = 0');
   const end = holdUpload('before');
   for (const count of [1, 2]) {
@@ -144,7 +144,7 @@ it('looks for the copy of a letter again with the next run when the connection b
   const broken = new MailError('connection', 'Нет связи');
   const find = vi.spyOn(IMAPSession.prototype, 'findMessagesAsync').mockRejectedValue(broken);
   await sendingFunctions.sendMessage(order(aLetter(anna)));
-  await sentCopies();
+  await waitForCopyUploads();
   const due = () => dataBase.getUnfiledMessages(anna.accountId);
   expect(due()).toHaveLength(1);
   await synchronizeAllMailAccounts(true);
@@ -156,7 +156,7 @@ it('files other letters although the connection breaks each time that one of the
   const anna = await aSender('others@x');
   const letters = [aLetter(anna), aLetter(anna), aLetter(anna)];
   for (const letter of letters) await sendingFunctions.sendMessage(order(letter));
-  await sentCopies();
+  await waitForCopyUploads();
   dataBase.run('UPDATE UnfiledPreview SET notBefore = 0');
   const { findMessagesAsync } = IMAPSession.prototype;
   const find = vi.spyOn(IMAPSession.prototype, 'findMessagesAsync').mockImplementation(async function (
@@ -182,7 +182,7 @@ it.each([
     const broken = new MailError('connection', 'Нет связи');
     vi.spyOn(IMAPSession.prototype, command).mockRejectedValueOnce(broken);
     await saveDraft(aLetter(anna));
-    await sentCopies();
+    await waitForCopyUploads();
     await synchronizeAllMailAccounts(true);
     const filed = { onServer: [{}], stored: [{ localMessage: 0, UID: 1 }] };
     expect(await inFolder(anna, 'Drafts')).toMatchObject(filed);
@@ -246,7 +246,7 @@ describe('a letter that has gone out counts as sent', () => {
     expect((await inFolder(anna, 'Drafts')).stored).toHaveLength(1);
     save.mockRestore();
     await expect.poll(() => sendingFunctions.isBeingSent(id)).toEqual({ result: false });
-    expect(dataBase.takeCutOff(true)).toEqual([]);
+    expect(dataBase.takeInterruptedSends(true)).toEqual([]);
     expect(await inFolder(anna, 'Drafts')).toEqual({ onServer: [], stored: [] });
     const sent = await inFolder(anna, 'Sent');
     const source = String(service.smtp.letters.at(-1)!.source);
@@ -300,7 +300,7 @@ it('sends automatic letters although the draft of a sent one could not be remove
   vi.spyOn(dataBase, 'replaceDraft').mockRejectedValueOnce(new Error('database or disk is full'));
   const tell = vi.spyOn(workerMessages, 'sendMessageToRenderer');
   await sendingFunctions.sendMessage(order({ ...message, id: data!.msgId! }));
-  await sentCopies();
+  await waitForCopyUploads();
   const title = 'Письмо отправлено. Не удалось удалить его черновик';
   const told = expect.objectContaining({ errorMsgs: [expect.objectContaining({ title })] }) as object;
   expect(tell).toHaveBeenCalledWith('autoSyncMail', told);
@@ -367,7 +367,7 @@ it('keeps and sends one letter after another beside a mail server that says noth
   await sent({ ...message, id: data!.msgId! });
   await expect.poll(versions).toEqual([]);
   closeScripted();
-  await sentCopies();
+  await waitForCopyUploads();
   changeAccount(anna.accountId, { imapPort });
   await synchronizeAllMailAccounts(true);
   expect((await inFolder(anna, 'Sent')).onServer).toHaveLength(2);
@@ -555,7 +555,7 @@ it('takes no earlier letter for the one that a process was sending when it died'
   const anna = await aSender('once-more@x');
   const message = aLetter(anna);
   await send(order(message));
-  await sentCopies();
+  await waitForCopyUploads();
   const { data } = await saveDraft({ ...message, content: 'Новая цена' }, { isBeingSent: true });
   const again = { ...message, id: data!.msgId! };
   expect(await sendingFunctions.finishSending(again)).toEqual({ result: false });
@@ -565,7 +565,7 @@ it('takes no earlier letter for the one that a process was sending when it died'
 
 describe('a process that is killed', () => {
   let program: string;
-  beforeAll(async () => void (program = await bundled(join(import.meta.dirname, 'cutOff.fixture.ts'))));
+  beforeAll(async () => void (program = await buildBundle(join(import.meta.dirname, 'cutOff.fixture.ts'))));
   afterAll(() => rmSync(dirname(program), { recursive: true }));
 
   let killed = 0;
@@ -639,9 +639,9 @@ describe('a process that is killed', () => {
         expect(isSent).toBe(!isUnknown);
         const unsure = [{ title: expect.stringContaining('могло уйти') as string }];
         if (isUnknown) expect(errorMsgs ?? []).toMatchObject(step === 'beginSending' ? [] : unsure);
-        expect(dataBase.takeCutOff(true)).toEqual([]);
+        expect(dataBase.takeInterruptedSends(true)).toEqual([]);
         if (!isSent) return;
-        await sentCopies();
+        await waitForCopyUploads();
       }
       expect((await inFolder(anna, 'Drafts')).onServer).toEqual([]);
       expect(await inFolder(anna, 'Sent')).toMatchObject({ onServer: [{}], stored: [{ localMessage: 0 }] });

@@ -6,7 +6,7 @@ import { dataBase } from '../../singletons';
 import { dieAfter } from '../dieAfter.fixture';
 import { withSessions } from '../server/ServerSessions';
 import { uploadUnfiledLetters } from './uploadUnfiledLetters';
-import { sentCopies } from './saveSentCopy';
+import { waitForCopyUploads } from './saveSentCopy';
 
 /** A worker that saves or sends a letter and is killed right after the step, which is the name of a method. */
 const [step = '', params = ''] = process.argv.slice(2);
@@ -15,6 +15,6 @@ openStores('worker');
 dieAfter(step, IMAPSession.prototype);
 await sendingFunctions[letter.isDraft ? 'saveMessageDraft' : 'sendMessage'](letter);
 // Do what the next sync does: upload the copy.
-await sentCopies();
+await waitForCopyUploads();
 dataBase.run('UPDATE UnfiledPreview SET notBefore = 0');
 await withSessions((sessions) => uploadUnfiledLetters(sessions, letter.message.profileId));

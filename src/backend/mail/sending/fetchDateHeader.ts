@@ -20,7 +20,7 @@ async function beginningOf(session: IMAPSession, path: string, uid: number): Pro
 }
 
 /** Returns a date in whole seconds since 1970, because the Date header has no milliseconds. */
-export const secondOf = (date: Date | undefined): number => Math.floor((date?.getTime() ?? 0) / 1000);
+export const toUnixSeconds = (date: Date | undefined): number => Math.floor((date?.getTime() ?? 0) / 1000);
 
 /**
  * Returns the Date header of a letter on the server, in seconds. It distinguishes versions of a draft, which share their
@@ -29,5 +29,5 @@ export const secondOf = (date: Date | undefined): number => Math.floor((date?.ge
 export async function fetchDateHeader(session: IMAPSession, path: string, uid: number): Promise<number> {
   const content = await beginningOf(session, path, uid);
   const { fields } = await splitEntity(await wholeOf({ content }));
-  return secondOf(dateOf(fieldValue(fields, 'date')));
+  return toUnixSeconds(dateOf(fieldValue(fields, 'date')));
 }

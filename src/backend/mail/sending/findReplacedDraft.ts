@@ -2,7 +2,7 @@ import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import type { ReplacedDraft } from '../../database/messages/replacedDrafts';
 import { dataBase } from '../../singletons';
 import type { ServerFolder } from '../server/serverFolders';
-import { secondOf, fetchDateHeader } from './fetchDateHeader';
+import { toUnixSeconds, fetchDateHeader } from './fetchDateHeader';
 
 /**
  * Returns the UID of a replaced draft on the server, or 0. If its UID is unknown or outdated, the date identifies the draft.
@@ -25,7 +25,7 @@ export async function findReplacedDraft(
   versions.sort((one, other) => one.second - other.second || one.uid - other.uid);
   // After a change of UIDVALIDITY, the store deletes its drafts of the folder: then missing ones do not mean that the user has
   // deleted the letter.
-  const isDeleted = isNumberedSo && dataBase.getDraftsNamed(messageId).length === 0;
+  const isDeleted = isNumberedSo && dataBase.getDraftsByMessageId(messageId).length === 0;
   if (!isDeleted && !dataBase.isKeptElsewhere(draft)) versions.pop();
-  return versions.find(({ second }) => second === secondOf(new Date(date)))?.uid ?? 0;
+  return versions.find(({ second }) => second === toUnixSeconds(new Date(date)))?.uid ?? 0;
 }

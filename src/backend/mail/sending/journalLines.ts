@@ -3,8 +3,8 @@ import { wholeOf } from '../../../../platform/mail/mime/LetterSource';
 import type { ErrorMsg } from '../../../types/errors';
 import type { PkiItem } from '../../../types/pkiItem';
 import { failure } from '../../failure';
-import { filledIn } from './buildMessage';
-import { signerOf } from './certificates';
+import { nonEmptyAddresses } from './buildMessage';
+import { signingCertificateOf } from './certificates';
 import type { WrittenLetter } from './writeLetter';
 
 const nameOf = ({ subjectFriendlyName, serial }: PkiItem): string => `${subjectFriendlyName}: ${serial}`;
@@ -14,7 +14,7 @@ export async function journalLines(letter: WrittenLetter): Promise<ErrorMsg[]> {
   const { params, account } = letter;
   const { sign, encrypted, recipients = [], hiddenRecipients = [], message } = params;
   const subject = message.Subject ?? '';
-  const signer = sign ? signerOf(account) : undefined;
+  const signer = sign ? signingCertificateOf(account) : undefined;
   const lines: ErrorMsg[] = [];
   if (signer)
     lines.push({
@@ -42,7 +42,7 @@ async function sendLine({ params, account, message: { header }, source }: Writte
     ...(params.attaches ? ['With attaches'] : []),
     `To: ${header.to.join()}`,
     `Cc: ${header.cc.join()}`,
-    `Bcc: ${filledIn(params.message.Bcc).join()}`,
+    `Bcc: ${nonEmptyAddresses(params.message.Bcc).join()}`,
     `Date: ${String(header.date)}`,
     `User agent: ${header.userAgent}`,
     `In reply to: ${header.inReplyTo.join()}`,

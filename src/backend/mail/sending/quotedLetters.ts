@@ -27,7 +27,7 @@ export async function findQuotedLetters(previewId: number): Promise<number[]> {
   const names = fieldValue(fields, FIELD.toLowerCase()).match(/[^<>\s]+/g) ?? [];
   const accountId = dataBase.getMessagePreviewInfoById(previewId)?.accountId ?? 0;
   return names.map((name) => {
-    const letters = dataBase.getLettersNamed(name, accountId);
+    const letters = dataBase.getLettersByMessageId(name, accountId);
     // Senders choose the Message-IDs, so different letters may have the same one.
     const areCopies = new Set(letters.map(({ writing }) => writing)).size === 1;
     return areCopies ? letters[0]!.id : 0;

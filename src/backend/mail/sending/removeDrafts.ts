@@ -6,7 +6,7 @@ import { asErrorMsg } from '../../failure';
 import { dataBase } from '../../singletons';
 import { deleteMessage } from '../letters/deleteMessage';
 import { inTurn } from '../server/runLetterAction';
-import { expectNumbers, serverFolder } from '../server/serverFolders';
+import { ensureFolderOpened, serverFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
 import { findReplacedDraft } from './findReplacedDraft';
 
@@ -21,9 +21,9 @@ interface RemovedHere {
 
 /**
  * Deletes replaced drafts on this device at once, so that the user cannot go on with an old version while a server is slow.
- * `removeDraftsThere` or the next sync deletes them on the server.
+ * `removeDraftsOnServer` or the next sync deletes them on the server.
  */
-export async function removeDraftsHere(previewIds: readonly number[]): Promise<RemovedHere> {
+export async function removeDraftsLocally(previewIds: readonly number[]): Promise<RemovedHere> {
   const folderChanges: FolderChanges[] = [];
   const left: number[] = [];
   for (const id of previewIds) {
@@ -40,9 +40,9 @@ export async function removeDraftsHere(previewIds: readonly number[]): Promise<R
 
 /** Deletes replaced drafts on this device, then on their servers. */
 export const removeDrafts = async (sessions: ServerSessions, previewIds: readonly number[]) =>
-  removeDraftsThere(sessions, await removeDraftsHere(previewIds));
+  removeDraftsOnServer(sessions, await removeDraftsLocally(previewIds));
 
-export async function removeDraftsThere(sessions: ServerSessions, here: RemovedHere) {
+export async function removeDraftsOnServer(sessions: ServerSessions, here: RemovedHere) {
   const folderChanges = [...here.folderChanges];
   const suberrors: ErrorMsg[] = [];
   for (const id of here.left)
@@ -57,7 +57,7 @@ export async function removeDraftsThere(sessions: ServerSessions, here: RemovedH
   return { folderChanges, suberrors: [...suberrors, ...(await removeReplaced(sessions, [...folders]))] };
 }
 
-/** Deletes those drafts on their servers that `removeDraftsHere` has deleted from these folders. Returns the failures. */
+/** Deletes those drafts on their servers that `removeDraftsLocally` has deleted from these folders. Returns the failures. */
 export async function removeReplaced(
   sessions: ServerSessions,
   folderIds: readonly number[],
@@ -81,7 +81,7 @@ async function removeThere(sessions: ServerSessions, draft: ReplacedDraft): Prom
   try {
     if (folder) {
       const session = await sessions.of(folder.accountId);
-      await expectNumbers(session, folder);
+      await ensureFolderOpened(session, folder);
       const UID = await findReplacedDraft(session, folder, draft);
       if (UID) await session.deleteManyAsync(folder.name, [UID]);
     }

@@ -5,7 +5,7 @@ import { failure } from '../../failure';
 import { reportAll } from '../../report';
 import { dataBase } from '../../singletons';
 
-type CutOffLetter = ReturnType<typeof dataBase.takeCutOff>[number];
+type CutOffLetter = ReturnType<typeof dataBase.takeInterruptedSends>[number];
 
 type Push = (name: 'routeErrors', data: CommonPushes['routeErrors']) => void;
 
@@ -41,7 +41,7 @@ export function reportInterruptedSends(
   underWay: Iterable<number> = [],
   askedFor = 0,
 ): ErrorMsg[] {
-  const letters = dataBase.takeCutOff(isStart, underWay).filter(({ id, hasCopy, lacking }) => {
+  const letters = dataBase.takeInterruptedSends(isStart, underWay).filter(({ id, hasCopy, lacking }) => {
     const isDone = hasCopy && !lacking;
     // Delete the draft at once, so that the user does not send it again. If that fails, the next sync does it.
     if (isDone) dataBase.replaceDraft(id).catch((error: unknown) => console.error(error));
@@ -56,7 +56,7 @@ export function reportInterruptedSends(
 }
 
 /** Warns the user about drafts that were not sent because the page crashed first. */
-export function tellUnsent(push: Push, drafts: readonly number[]): void {
+export function reportUnsentDrafts(push: Push, drafts: readonly number[]): void {
   const letters = drafts.flatMap((id) => dataBase.getPreviewById(id) ?? []);
   tell(
     push,

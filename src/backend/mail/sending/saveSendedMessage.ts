@@ -7,8 +7,8 @@ import { dataBase } from '../../singletons';
 import type { ServerFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
 import { changesOf } from './changesOf';
-import { notOnServer, uploadLetter } from './uploadLetter';
-import { removeDrafts, removeDraftsHere, removeDraftsThere } from './removeDrafts';
+import { uploadFailure, uploadLetter } from './uploadLetter';
+import { removeDrafts, removeDraftsLocally, removeDraftsOnServer } from './removeDrafts';
 
 /** A sent letter whose copy is stored on this device. */
 export interface SentCopy {
@@ -46,13 +46,13 @@ async function fileAndTell(sessions: ServerSessions, copy: SentCopy): Promise<vo
   const drafts = { ...copy.drafts, sentCopy: previewId };
   const failures: ErrorMsg[] = [];
   // Delete the drafts here first, so that the user cannot go on with one while the server is slow.
-  const here = await removeDraftsHere(dataBase.getDrafts(drafts));
+  const here = await removeDraftsLocally(dataBase.getDrafts(drafts));
   // Not `status: true`, which the window takes as a sign that the server can be reached.
   if (here.folderChanges.length > 0) tell(copy, here.folderChanges, { status: false });
   await uploadLetter(sessions, previewId, { justGone }).catch((error: unknown) =>
-    failures.push(notOnServer(error)),
+    failures.push(uploadFailure(error)),
   );
-  const removed = await removeDraftsThere(sessions, here);
+  const removed = await removeDraftsOnServer(sessions, here);
   // Another version of the draft may have been saved during the upload.
   const late = await removeDrafts(sessions, dataBase.getDrafts(drafts));
   if (failures.length === 0) failures.push(...removed.suberrors, ...late.suberrors);

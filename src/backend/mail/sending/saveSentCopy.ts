@@ -6,7 +6,7 @@ import { dataBase } from '../../singletons';
 import { serverFolder } from '../server/serverFolders';
 import { ServerSessions, withSessions } from '../server/ServerSessions';
 import { sessionLoginIfNeeded } from '../sessions/statuses';
-import { messageIdOf } from './buildMessage';
+import { encodedMessageId } from './buildMessage';
 import { changesOf } from './changesOf';
 import { removeDrafts } from './removeDrafts';
 import { retrySentCopy } from './retrySentCopy';
@@ -17,7 +17,7 @@ import type { WrittenLetter } from './writeLetter';
 /** Sent letters whose copies are being stored on this device. */
 const storing = new Set<Promise<unknown>>();
 
-export const copiesStored = async (): Promise<void> => void (await Promise.allSettled(storing));
+export const waitForStoredCopies = async (): Promise<void> => void (await Promise.allSettled(storing));
 
 /** Sent letters whose copies are being uploaded to their servers. */
 const underWay = new Set<Promise<void>>();
@@ -29,16 +29,16 @@ const PATIENCE_MS = 1000;
  * Waits a moment for running uploads before the next of many letters is sent, so that few are open at a time. A server that
  * does not respond must not stop the sending.
  */
-export const fewCopies = (): Promise<unknown> => waitAtMost(PATIENCE_MS, sentCopies());
+export const throttleCopyUploads = (): Promise<unknown> => waitAtMost(PATIENCE_MS, waitForCopyUploads());
 
 /** Waits for running uploads before the process ends. The next sync repeats those that are cut off. */
-export const sentCopies = async (): Promise<void> => void (await Promise.allSettled(underWay));
+export const waitForCopyUploads = async (): Promise<void> => void (await Promise.allSettled(underWay));
 
-/** Stores the copy on this device. `copiesStored` waits for this before the process ends. */
+/** Stores the copy on this device. `waitForStoredCopies` waits for this before the process ends. */
 function store(letter: WrittenLetter, folderId: number): ReturnType<typeof storeLetter> {
   const { account, message, params } = letter;
   const write = async () => {
-    if (params.message.mailRead) dataBase.readReceiptWasSent(account.id, message.header.inReplyTo[0] ?? '');
+    if (params.message.mailRead) dataBase.markReadReceiptSent(account.id, message.header.inReplyTo[0] ?? '');
     return storeLetter(letter, folderId);
   };
   const stored = write().finally(() => storing.delete(stored));
@@ -105,10 +105,10 @@ async function storeAndFile(letter: WrittenLetter, drafts: SentCopy['drafts']): 
 }
 
 const fileCopy = (...copy: Parameters<typeof saveSendedMessage>): void =>
-  noteFiling(saveSendedMessage(...copy));
+  trackUpload(saveSendedMessage(...copy));
 
-/** Lets an upload run in the background. Only `sentCopies` waits for it, before the process ends. */
-export function noteFiling(filing: Promise<void>): void {
+/** Lets an upload run in the background. Only `waitForCopyUploads` waits for it, before the process ends. */
+export function trackUpload(filing: Promise<void>): void {
   underWay.add(filing);
   void filing.catch((error: unknown) => console.error(error)).finally(() => underWay.delete(filing));
 }
@@ -119,7 +119,7 @@ export function noteFiling(filing: Promise<void>): void {
  */
 export function finishSending(message: MailMessage): boolean {
   const { id, profileId: accountId } = message;
-  const messageId = messageIdOf(message);
+  const messageId = encodedMessageId(message);
   const [folderId] = dataBase.getFolderIdsByAccIdAndType(accountId, { SentMail: true });
   const previewId = folderId && dataBase.getSentCopy({ draftId: id, messageId, folderId });
   if (!previewId) return false;

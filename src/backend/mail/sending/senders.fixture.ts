@@ -14,7 +14,7 @@ import { dataBase } from '../../singletons';
 import { useMailServer } from '../mailServer.fixture';
 import { withSessions } from '../server/ServerSessions';
 import { uploadUnfiledLetters } from './uploadUnfiledLetters';
-import { sentCopies } from './saveSentCopy';
+import { waitForCopyUploads } from './saveSentCopy';
 
 interface Service {
   smtp: Awaited<ReturnType<typeof startSmtp>>;
@@ -79,7 +79,7 @@ export const order = (message: MailMessage, changes: Partial<SendMessageParams> 
 /** Sends a letter, waits for its copy and uploads that as the next sync does. */
 export async function send(params: SendMessageParams) {
   const { result } = await sendingFunctions.sendMessage(params);
-  await sentCopies();
+  await waitForCopyUploads();
   const waiting = dataBase.run('UPDATE UnfiledPreview SET notBefore = 0 WHERE notBefore > 0').changes;
   if (waiting > 0) await withSessions((sessions) => uploadUnfiledLetters(sessions, params.message.profileId));
   return result!;

@@ -6,7 +6,7 @@ import type { Attachment } from '../../../../platform/mail/mime/readMessage';
 import { MessageFlag } from '../../../constants';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MessagePreview } from '../../../types/messagePreview';
-import { textOf } from '../../crypto/pkiItems';
+import { base64Of } from '../../crypto/pkiItems';
 import { asErrorMsg } from '../../failure';
 import { waitAtMost } from '../../concurrency';
 import { certStore, dataBase } from '../../singletons';
@@ -16,8 +16,8 @@ import { sourceRecord } from '../letters/sourceRecord';
 import { serverFolder } from '../server/serverFolders';
 import { addressesToString } from '../sessions/addressesToString';
 import { joinConversations } from '../sync/processing/joinConversations';
-import { filledIn } from './buildMessage';
-import { signerOf as ownCertificate } from './certificates';
+import { nonEmptyAddresses } from './buildMessage';
+import { signingCertificateOf as ownCertificate } from './certificates';
 import type { WrittenLetter } from './writeLetter';
 
 const ENCRYPTED = 'Сообщение зашифровано';
@@ -50,7 +50,7 @@ function toPreview(letter: WrittenLetter, folderId: number): MessagePreview {
     to: people(header.to),
     cc: people(header.cc),
     // Only this row has the Bcc recipients: the letter itself must not name them.
-    bcc: people(filledIn(params.message.Bcc)),
+    bcc: people(nonEmptyAddresses(params.message.Bcc)),
     messageId: header.messageID,
     inReplyTo: header.inReplyTo[0] ?? '',
     references: header.references,
@@ -107,7 +107,7 @@ async function judgeSigner(previewId: number, { account }: WrittenLetter): Promi
   const chosen = ownCertificate(account);
   if (!chosen) return;
   try {
-    const signerCertificate = textOf(certStore.getCertificate(chosen));
+    const signerCertificate = base64Of(certStore.getCertificate(chosen));
     saveSigner(previewId, await signerOf({ signerCertificate }));
   } catch (error) {
     console.error(error);

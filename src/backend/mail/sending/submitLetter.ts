@@ -1,6 +1,6 @@
 import { MailError, type MailFailure } from '../../../../platform/mail/connection/MailError';
 import { parseAddress } from '../../../../platform/mail/mime/addresses';
-import { withLatinDomain } from '../../../shared/mail/addresses';
+import { toAsciiDomain } from '../../../shared/mail/addresses';
 import type { ErrorMsg } from '../../../types/errors';
 import type { SendError, SendObstacle } from '../../../types/messages';
 import { asErrorMsg, failure } from '../../failure';
@@ -8,7 +8,7 @@ import { inTempSubfolder } from '../../files';
 import { dataBase } from '../../singletons';
 import { reasonOf } from '../sessions/reasonOf';
 import { startSmtpSession } from '../sessions/startSession';
-import { filledIn } from './buildMessage';
+import { nonEmptyAddresses } from './buildMessage';
 import type { WrittenLetter } from './writeLetter';
 
 const TITLES: Readonly<Record<number, string>> = {
@@ -58,11 +58,15 @@ export async function submitLetter(letter: WrittenLetter, beforeEnd?: () => void
 function peopleOf({ params, hiddenCopies }: WrittenLetter): readonly string[] {
   const { To, Cc, Bcc } = params.message;
   const hidden = new Set(hiddenCopies.map(({ recipient }) => recipient));
-  return [...filledIn(To), ...filledIn(Cc), ...filledIn(Bcc).filter((entry) => !hidden.has(entry))];
+  return [
+    ...nonEmptyAddresses(To),
+    ...nonEmptyAddresses(Cc),
+    ...nonEmptyAddresses(Bcc).filter((entry) => !hidden.has(entry)),
+  ];
 }
 
 /** Returns the address in a form to compare: lower case, and the domain in Latin letters (Punycode). */
-const mailboxOf = (entry: string): string => withLatinDomain(parseAddress(entry).address).toLowerCase();
+const mailboxOf = (entry: string): string => toAsciiDomain(parseAddress(entry).address).toLowerCase();
 
 /**
  * Returns the hidden copies without those for mailboxes that get the letter anyway. A mailbox gets another copy only for
@@ -138,7 +142,7 @@ async function sendTo(
   const { enableDeliveryReport } = params.message;
   // People who share a mailbox get one letter.
   const mailboxes = new Map(
-    people.map((entry) => [mailboxOf(entry), withLatinDomain(parseAddress(entry).address)]),
+    people.map((entry) => [mailboxOf(entry), toAsciiDomain(parseAddress(entry).address)]),
   );
   const recipients = [...mailboxes.values()];
   const send = async (username?: string) => {

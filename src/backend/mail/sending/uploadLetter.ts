@@ -9,19 +9,19 @@ import { appendLetter } from '../letters/appendLetter';
 import { makeLocalOnly } from '../letters/makeLocalOnly';
 import { runLetterAction } from '../server/runLetterAction';
 import { placeOf } from '../server/placeOf';
-import { expectNumbers, serverFolder, type ServerFolder } from '../server/serverFolders';
+import { ensureFolderOpened, serverFolder, type ServerFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
 import { isTransient } from '../sessions/isTransient';
-import { meaningOf } from '../sessions/statuses';
+import { describeMailError } from '../sessions/statuses';
 import { adoptServerCopy } from './adoptServerCopy';
-import { secondOf, fetchDateHeader } from './fetchDateHeader';
+import { toUnixSeconds, fetchDateHeader } from './fetchDateHeader';
 
 /** Returns the error for a letter that is stored here but could not be uploaded. */
-export function notOnServer(error: unknown): ErrorMsg {
+export function uploadFailure(error: unknown): ErrorMsg {
   const title = 'Не удалось сохранить на сервере';
   if (!(error instanceof MailError)) return asErrorMsg(error, 'putOnServer', { title });
   const refusal = isMailboxFull(error) ? 'Почтовый ящик переполнен' : 'Сервер не принимает письмо';
-  const description = error.failure === 'refused' ? refusal : meaningOf(error);
+  const description = error.failure === 'refused' ? refusal : describeMailError(error);
   const text = `${error.message}: ${description}. Code: ${error.status}`;
   return failure({ title: `${title}. ${description}`, text });
 }
@@ -49,7 +49,7 @@ export async function uploadLetter(
       const isBroken = isGiven && error instanceof MailError && error.failure === 'connection';
       const isRepeated = isBroken && brokenOff.has(previewId);
       if (isBroken) brokenOff.add(previewId);
-      if (isTransient(error)) dataBase.fileLater(previewId, isRepeated ? 'brokenOff' : undefined);
+      if (isTransient(error)) dataBase.postponeUpload(previewId, isRepeated ? 'brokenOff' : undefined);
       else dataBase.markAsFiled(previewId);
       throw error;
     });
@@ -69,7 +69,7 @@ export async function uploadLetter(
       const begin = () => void (isGiven = true);
       const isDone = !folder || (await file(sessions, folder, previewId, { justGone, isAgain, begin }));
       if (isDone) dataBase.markAsFiled(previewId);
-      else dataBase.fileLater(previewId, 'justGone');
+      else dataBase.postponeUpload(previewId, 'justGone');
     });
   });
 }
@@ -112,16 +112,16 @@ async function file(
   // Errors up to `begin` mean that nothing was uploaded. After that, the letter may have arrived in spite of an error.
   const session = await sessions.of(folder.accountId);
   await session.loginIfNeededAsync();
-  await expectNumbers(session, folder);
+  await ensureFolderOpened(session, folder);
   if (isDraft(previewId)) {
     if (isAgain && (await hasArrived(session, folder, previewId))) return true;
     // Postpone the next try, so that no sync waits for this upload.
-    dataBase.fileLater(previewId, 'brokenOff');
+    dataBase.postponeUpload(previewId, 'brokenOff');
   }
   begin();
   const UID = await appendLetter(sessions, previewId, folder);
   dataBase.markAsOnServer(previewId, UID);
-  dataBase.noteArrival(previewId, UID);
+  dataBase.setReplacedDraftUid(previewId, UID);
   return true;
 }
 
@@ -140,7 +140,7 @@ async function hasArrived(
     const stored = dataBase.getPreviewId(id, uid);
     // Earlier versions may have the same date, if the user saved the letter twice within a second.
     const isEarlier = replaced.has(uid) || (stored > 0 && stored < previewId);
-    if (!isEarlier && (await fetchDateHeader(session, name, uid)) === secondOf(new Date(date ?? 0)))
+    if (!isEarlier && (await fetchDateHeader(session, name, uid)) === toUnixSeconds(new Date(date ?? 0)))
       return true;
   }
   return false;

@@ -5,7 +5,7 @@ import { waitAtMost } from '../../concurrency';
 import { ServerSessions } from '../server/ServerSessions';
 import { isRemoved } from '../sync/accountRun';
 import { uploadUnfiledLetters } from './uploadUnfiledLetters';
-import { noteFiling } from './saveSentCopy';
+import { trackUpload } from './saveSentCopy';
 
 type Filed = Awaited<ReturnType<typeof uploadUnfiledLetters>>;
 
@@ -30,7 +30,7 @@ export async function uploadUnfiledInBackground(accountId: number): Promise<File
     return sessions.end();
   });
   const filed = await waitAtMost(PATIENCE_MS, filing);
-  if (!filed) noteFiling(filing.then((late) => tell(accountId, late)));
+  if (!filed) trackUpload(filing.then((late) => tell(accountId, late)));
   return filed ?? NOTHING;
 }
 

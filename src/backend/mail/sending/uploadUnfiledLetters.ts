@@ -2,7 +2,7 @@ import type { ErrorMsg } from '../../../types/errors';
 import type { FolderChanges } from '../../../types/mailResults';
 import { dataBase } from '../../singletons';
 import type { ServerSessions } from '../server/ServerSessions';
-import { notOnServer, uploadLetter } from './uploadLetter';
+import { uploadFailure, uploadLetter } from './uploadLetter';
 import { removeDrafts, removeReplaced } from './removeDrafts';
 
 /**
@@ -35,7 +35,7 @@ export async function uploadUnfiledLetters(sessions: ServerSessions, accountId: 
       const versions = dataBase.getDrafts({ id: previewId, messageId: messageId ?? '' });
       await remove(versions.filter((id) => id < previewId));
     } catch (error) {
-      suberrors.push(notOnServer(error));
+      suberrors.push(uploadFailure(error));
       // The connection is lost: the next sync uploads the others.
       if ((await sessions.of(accountId)).isDisconnected) break;
     }

@@ -3,7 +3,7 @@ import type { MessageIdentity, NewPlace, NewPlaces } from '../../../../platform/
 import { groupByKey } from '../../../shared/lists';
 import { dataBase } from '../../singletons';
 import type { ServerPlace } from './placeOf';
-import { expectNumbers, type ServerFolder } from './serverFolders';
+import { ensureFolderOpened, type ServerFolder } from './serverFolders';
 import { isSameLetter, readStoredLetter, type StoredLetter } from './storedLetter';
 
 /** Returns the UID of the letter in `folder`, or 0. Skips UIDs that are stored for other letters. */
@@ -20,7 +20,7 @@ export function createBatchFinder(previewIds: readonly number[], taken: Iterable
     return groupByKey(await session.findManyAsync(name, letters), ({ messageId }) => messageId);
   };
   return async (session, folder, letter) => {
-    await expectNumbers(session, folder);
+    await ensureFolderOpened(session, folder);
     const look = looks.get(folder.id) ?? { shown: lookThrough(session, folder), taken: new Set(taken) };
     looks.set(folder.id, look);
     for (const shown of (await look.shown).get(letter.messageId) ?? []) {
@@ -46,7 +46,7 @@ export async function uidOfArrival(
   place: NewPlace,
   previewId: number,
 ): Promise<number> {
-  await expectNumbers(session, folder);
+  await ensureFolderOpened(session, folder);
   return isTold(place, folder)
     ? place.uid
     : findUidOnServer(session, folder, await readStoredLetter(previewId));
@@ -62,7 +62,7 @@ export async function uidsOfArrivals(
   told: NewPlaces,
   letters: readonly ServerPlace[],
 ): Promise<Map<number, number>> {
-  await expectNumbers(session, folder);
+  await ensureFolderOpened(session, folder);
   const uids = new Map<number, number>();
   for (const { id, UID } of letters) {
     const place = told.get(UID);

@@ -3,7 +3,7 @@ import type { MessageIdentity } from '../../../../platform/mail/imap/types';
 import { dataBase } from '../../singletons';
 import { findUidOnServer, type Find } from './findUidOnServer';
 import type { ServerSessions } from './ServerSessions';
-import { expectNumbers, serverFolder, type ServerFolder } from './serverFolders';
+import { ensureFolderOpened, serverFolder, type ServerFolder } from './serverFolders';
 import { isPlainlySame, isSameLetter, readStoredLetter } from './storedLetter';
 
 /** Where a letter is on its server. */
@@ -20,7 +20,7 @@ type Shown = ReadonlyMap<number, MessageIdentity>;
 
 /** Asks the server for the letters with the stored UIDs of `ids`. Returns them by UID. */
 async function askFor(session: IMAPSession, folder: ServerFolder, ids: readonly number[]): Promise<Shown> {
-  await expectNumbers(session, folder);
+  await ensureFolderOpened(session, folder);
   // Read the UIDs after the folder is open, because opening it may reset them.
   const uids = ids.map((id) => dataBase.getUidById(id)).filter((uid) => uid > 0);
   const shown = await session.identifyManyAsync(folder.name, uids);

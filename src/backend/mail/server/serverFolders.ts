@@ -35,7 +35,7 @@ const takeNumbering = serializeByKey(
     const known = dataBase.messageGetUidValidity(accountId, id);
     if (known === uidValidity) return;
     if (known) {
-      dataBase.markAsToldHere(id);
+      dataBase.keepUntilFound(id);
       await dataBase.messageClearFolderData(accountId, id);
     }
     dataBase.messageSetUidValidity(accountId, id, uidValidity);
@@ -43,6 +43,6 @@ const takeNumbering = serializeByKey(
 );
 
 /** Opens the folder unless this session knows its current UIDs already, because opening a large folder is slow. */
-export async function expectNumbers(session: IMAPSession, folder: ServerFolder): Promise<void> {
+export async function ensureFolderOpened(session: IMAPSession, folder: ServerFolder): Promise<void> {
   if (!session.isFolderKnown(folder.name)) await openFolder(session, folder);
 }

@@ -1,6 +1,6 @@
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import type { MessageIdentity } from '../../../../platform/mail/imap/types';
-import { beginningOf, wholeOf, type Stretch } from '../../../../platform/mail/mime/LetterSource';
+import { beginningOf, wholeOf, type SourceRange } from '../../../../platform/mail/mime/LetterSource';
 import { messageIdOf } from '../../../../platform/mail/mime/messageId';
 import { MessageFlag } from '../../../constants';
 import { dataBase } from '../../singletons';
@@ -19,7 +19,7 @@ export interface StoredLetter {
 /** In bytes. Enough for the header of most letters. */
 export const BEGINNING = 1 << 16;
 
-async function sourceOf(id: number): Promise<Stretch> {
+async function sourceOf(id: number): Promise<SourceRange> {
   const file = dataBase.getSourceFile(id);
   return wholeOf(file ? { file } : { content: await dataBase.getSourceMessage(id) });
 }

@@ -1,6 +1,6 @@
 import { MailError } from '../../../../platform/mail/connection/MailError';
 import { reasonOf } from './reasonOf';
-import { meaningOf } from './statuses';
+import { describeMailError } from './statuses';
 
 /**
  * Thrown if a server is unreachable or refuses the login. The message starts with the text of the server, which often says what
@@ -11,13 +11,13 @@ export class LoginError extends Error {
   readonly status: number;
 
   constructor(cause: MailError) {
-    super(`${reasonOf(cause)}: ${meaningOf(cause)}`, { cause });
+    super(`${reasonOf(cause)}: ${describeMailError(cause)}`, { cause });
     this.status = cause.status;
   }
 }
 
 /** Runs the steps of a login. Errors of the mail server become a `LoginError`. */
-export async function loggingIn(steps: () => Promise<void>): Promise<void> {
+export async function withLoginError(steps: () => Promise<void>): Promise<void> {
   try {
     await steps();
   } catch (error) {

@@ -14,7 +14,7 @@ const DESCRIPTIONS: Readonly<Record<number, string>> = {
 export const mailCodeToDescription = (code: number): string => DESCRIPTIONS[code] ?? `Ошибка ${code}`;
 
 /** Returns the meaning of an error, as a text for the user. Temporary problems get a text that says so. */
-export function meaningOf({ failure, status, message }: MailError): string {
+export function describeMailError({ failure, status, message }: MailError): string {
   if (failure !== 'busy') return mailCodeToDescription(status);
   if (/lock|in.use/i.test(message)) return 'Почтовый ящик открыт в другой программе';
   if (/too many|maximum number|limit/i.test(message)) return 'Слишком много соединений с почтовым сервером';
@@ -22,11 +22,13 @@ export function meaningOf({ failure, status, message }: MailError): string {
 }
 
 /** Returns why a command has failed, to be appended to a title. Empty if only the text of the server explains it. */
-export function causeOf(error: unknown): string {
+export function titleEnding(error: unknown): string {
   if (!(error instanceof MailError)) return '';
   if (isMailboxFull(error))
     return '. Почтовый ящик переполнен: очистите корзину или переместите письма на устройство';
-  return ['connection', 'busy', 'login', 'imapOff'].includes(error.failure) ? `. ${meaningOf(error)}` : '';
+  return ['connection', 'busy', 'login', 'imapOff'].includes(error.failure)
+    ? `. ${describeMailError(error)}`
+    : '';
 }
 
 export interface SessionLoginResult {
@@ -48,7 +50,7 @@ export async function sessionLoginIfNeeded(session: IMAPSession): Promise<Sessio
     if (!(error instanceof MailError)) throw error;
     return {
       status: error.status,
-      title: meaningOf(error),
+      title: describeMailError(error),
       reason: reasonOf(error),
       isPassing: error.failure === 'busy',
     };

@@ -18,7 +18,7 @@ export async function withAccountSyncLock(
   if (syncFlags.getSyncFlag(id, type)) {
     const title = 'Синхронизация почтового аккаунта';
     const text = `Fetch from email ${email} not performed. Another thread as already synchronizing this account`;
-    return { result: NOTHING, logInfo: failure({ title, text }) };
+    return { result: EMPTY_SYNC_RESULT, logInfo: failure({ title, text }) };
   }
   syncFlags.setSyncFlag(id, true, type);
   try {
@@ -30,7 +30,7 @@ export async function withAccountSyncLock(
   }
 }
 
-export const NOTHING: MailSyncResult = {
+export const EMPTY_SYNC_RESULT: MailSyncResult = {
   status: true,
   messagesRecieved: 0,
   messagesChanged: 0,

@@ -5,14 +5,14 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { signMessage } from '../../../../platform/mail/smime/protectMessage';
-import { bundled } from '../../../../test/bundled';
+import { buildBundle } from '../../../../test/buildBundle';
 import { dataBase } from '../../singletons';
 import { useSenders } from '../sending/senders.fixture';
 import { synchronizeAllMailAccounts } from './synchronizeAllMailAccounts';
 
 const { service, aSender } = useSenders();
 let program = '';
-beforeAll(async () => void (program = await bundled(join(import.meta.dirname, 'cutOff.fixture.ts'))));
+beforeAll(async () => void (program = await buildBundle(join(import.meta.dirname, 'cutOff.fixture.ts'))));
 afterAll(() => rmSync(dirname(program), { recursive: true }));
 
 const WITH_FILE = [

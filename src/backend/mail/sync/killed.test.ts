@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
-import { bundled } from '../../../../test/bundled';
+import { buildBundle } from '../../../../test/buildBundle';
 import { dataBase } from '../../singletons';
 import { useMailServer, type StoredAccount } from '../mailServer.fixture';
 import type { FromChild } from './synchronize.fixture';
@@ -15,7 +15,7 @@ const CHANGES_BETWEEN = 60;
 let program: string;
 const children: ChildProcess[] = [];
 beforeAll(async () => {
-  program = await bundled(join(import.meta.dirname, 'synchronize.fixture.ts'));
+  program = await buildBundle(join(import.meta.dirname, 'synchronize.fixture.ts'));
 });
 afterAll(() => {
   for (const child of children) child.kill('SIGKILL');

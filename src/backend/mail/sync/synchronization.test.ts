@@ -26,7 +26,7 @@ import { fetchMailWithImapForAllFolders } from './imap/fetchMailWithImapForAllFo
 import { initialSynchronization } from './initialSynchronization';
 import { MailAutoSynchronizer, synchronizeAndTell } from './MailAutoSynchronizer';
 import { SyncProgress } from './notify/progress';
-import { aside } from './saving/saveLettersInThread';
+import { threadThresholds } from './saving/saveLettersInThread';
 import { syncFolders } from './imap/syncFolders';
 
 const pushed = vi.hoisted(() => [] as CommonPushes['autoSyncMail'][]);
@@ -129,7 +129,7 @@ describe('letters whose only copy is here', () => {
     await keepLetter(kept!.id);
     // As after a new UIDVALIDITY, before the letter's new UID was looked up.
     dataBase.run(`UPDATE Preview SET bcc = 'boris@x' WHERE id = ?`, told!.id);
-    dataBase.markAsToldHere(told!.folderId);
+    dataBase.keepUntilFound(told!.folderId);
     await anna.session.deleteFolder('&BCEERwQ1BEIEMA-');
     const [removed] = await synchronize(anna, 'fast');
     expect(removed).toMatchObject({ needToRefreshFolders: true });
@@ -253,7 +253,7 @@ it.each([
 ] as const)('while many letters come, a second connection %s', async (_, breaksAt) => {
   const anna = await anAccount(`${breaksAt}@x`);
   for (const path of ['INBOX', 'Archive', 'Drafts']) await append(anna, path, 3);
-  vi.spyOn(aside, 'letters', 'get').mockReturnValue(2);
+  vi.spyOn(threadThresholds, 'letters', 'get').mockReturnValue(2);
   const sessions: IMAPSession[] = [];
   const { of } = ServerSessions.prototype;
   vi.spyOn(ServerSessions.prototype, 'of').mockImplementation(async function (this: ServerSessions, id) {
@@ -280,7 +280,7 @@ it.each([
 it('makes do with one connection where a second one ends the first', async () => {
   const anna = await anAccount('single@x');
   for (const path of ['INBOX', 'Archive', 'Drafts']) await append(anna, path, 3);
-  vi.spyOn(aside, 'letters', 'get').mockReturnValue(2);
+  vi.spyOn(threadThresholds, 'letters', 'get').mockReturnValue(2);
   const opened = new Set<IMAPSession>();
   const { of } = ServerSessions.prototype;
   vi.spyOn(ServerSessions.prototype, 'of').mockImplementation(async function (this: ServerSessions, id) {

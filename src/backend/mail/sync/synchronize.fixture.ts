@@ -5,7 +5,7 @@ import { deleteMessageFromBasket } from '../letters/deleteMessage';
 import { appendMessagesToServer, removeMessagesFromServer } from '../letters/serverCopies';
 import { moveMessagesToAnotherAccount, movingMessagesToFolders } from '../letters/moveMessages';
 import { saveFlags } from '../letters/saveFlags';
-import { aside } from './saving/saveLettersInThread';
+import { threadThresholds } from './saving/saveLettersInThread';
 import { synchronizeAllMailAccounts } from './synchronizeAllMailAccounts';
 
 /**
@@ -61,7 +61,7 @@ async function act(): Promise<void> {
 
 openStores('worker');
 // With a low limit, letters are stored in threads, as if thousands had arrived.
-aside.letters = pick([0, 20])!;
+threadThresholds.letters = pick([0, 20])!;
 if (!isTwice) void act();
 for (let run = 1; run <= 2 || !isTwice; run++) {
   const results = await synchronizeAllMailAccounts(run % 2 === 1);

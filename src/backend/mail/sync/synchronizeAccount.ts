@@ -1,6 +1,6 @@
 import type { MailAccountProfile } from '../../../types/mailAccount';
 import { asErrorMsg } from '../../failure';
-import { NOTHING, type LoginRejection } from './accountRun';
+import { EMPTY_SYNC_RESULT, type LoginRejection } from './accountRun';
 import { fetchMailWithImapForAllFolders } from './imap/fetchMailWithImapForAllFolders';
 import { fetchMailWithPop3, type AccountSyncResult } from './pop3/fetchMailWithPop3';
 import { inboxOfPop3 } from './pop3/inboxOfPop3';
@@ -35,7 +35,7 @@ function failedResult(
   const connErrorsCount = (error as Partial<LoginRejection>).errorCount || (errorCount ?? 0) + 1;
   return {
     result: {
-      ...NOTHING,
+      ...EMPTY_SYNC_RESULT,
       status: false,
       suberrors: [{ ...record, text }],
       profileChanges: { accountId: id, folderChanges: [], connErrorsCount },

@@ -8,12 +8,12 @@ import { SearchField } from '../../common/fields/SearchField';
 import { TabPanel } from '../../common/panels/TabPanel';
 import { useAreas } from '../../shell/joinAreas';
 import { PickerList } from './PickerList';
-import { useChoice } from './useChoice';
+import { useCertificateChoice } from './useCertificateChoice';
 
 /** Content of the panel: a search field, certificates and, if they can be chosen too, contacts. */
 export function PickerContent() {
   const dispatch = useAppDispatch();
-  const { choice, owner, toggle, isTicked, toggleContacts, isContactTicked } = useChoice();
+  const { choice, owner, toggle, isTicked, toggleContacts, isContactTicked } = useCertificateChoice();
   const { searchString } = choice;
   const row = useId();
   const [isOnContacts, setIsOnContacts] = useState(false);

@@ -14,7 +14,7 @@ import { AppIconButton } from '../../common/actions/AppIconButton';
 import { ConfirmDialog } from '../../common/dialogs/ConfirmDialog';
 import { TickLine } from '../../common/fields/TickLine';
 import { Toolbar } from '../../common/actions/Toolbar';
-import { useLast } from '../../common/dialogs/useLast';
+import { useLastDefined } from '../../common/dialogs/useLastDefined';
 import { useTabRoute } from '../../shell/tabPlace';
 import { KEY_LOSS } from '../keyLoss';
 
@@ -31,7 +31,7 @@ export function KeyContainersToolbar() {
   const [asked, setAsked] = useState<KeyContainer>();
   const [isCertificateToo, setIsCertificateToo] = useState(false);
   const [container] = chosen;
-  const shown = useLast(asked);
+  const shown = useLastDefined(asked);
   const personal = useAppSelector((state) => selectCertificatesByCategories(state, 'MY'));
   // Other certificates with the same key, for example a renewed one.
   const sharers = personal.filter(

@@ -5,7 +5,7 @@ import RadioGroup from '@mui/material/RadioGroup';
 import { useState } from 'react';
 import { certificateInWords } from '../../../shared/certificates/certificateNames';
 import type { ImportQuestion } from '../../../store/certificates/certificatesState';
-import { type ImportAnswer, NO_STORES } from '../../../store/certificates/importCertificate';
+import { type ImportAnswer, SECTIONS_WITHOUT_STORE } from '../../../store/certificates/importCertificate';
 import { nameOfStore } from '../../../shared/certificates/nameOfStore';
 
 interface StoreQuestionProps {
@@ -16,7 +16,7 @@ interface StoreQuestionProps {
 
 export function StoreQuestion({ question, form, answer }: StoreQuestionProps) {
   const { bestStore, isFromService, certificate } = question;
-  const asked = NO_STORES.includes(question.store) ? undefined : question.store;
+  const asked = SECTIONS_WITHOUT_STORE.includes(question.store) ? undefined : question.store;
   // The recommended store is preselected for personal and CA certificates, which work only there. A self-signed certificate
   // becomes trusted in the section for CAs, so the section that the user has opened is preselected for it.
   const isSafe = bestStore === 'MY' ? !certificate.isSelfSigned : bestStore === 'CA' && !isFromService;

@@ -7,7 +7,7 @@ import { certificatesSlice } from '../../../store/certificates/certificatesSlice
 import { chooseStoreForService, importCertificate } from '../../../store/certificates/importCertificate';
 import { type AppStore, createAppStore } from '../../../store/createAppStore';
 import { userActions } from '../../../store/user/userSlice';
-import type { BestStore, CertificateImportResult } from '../../../types/certificates';
+import type { CertificateStoreName, CertificateImportResult } from '../../../types/certificates';
 import { theme } from '../../theme/theme';
 import { CertificateImportDialog } from './CertificateImportDialog';
 
@@ -28,7 +28,7 @@ const press = (name: string) => act(async () => void fireEvent.click(screen.getB
 const lastOrder = () => ask.mock.lastCall![1];
 const file = { success: true, itemType: 'cer', certificate: 'CN=Анна' } as const;
 
-const proposal = (bestStore: BestStore) => {
+const proposal = (bestStore: CertificateStoreName) => {
   const certificate = { subjectFriendlyName: 'УЦ', hash: 'ab12' };
   return { success: false, path: '/a', digest: 'd', bestStore, certificate } as const;
 };

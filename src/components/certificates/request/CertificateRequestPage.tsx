@@ -15,7 +15,7 @@ import { TabPanel } from '../../common/panels/TabPanel';
 import { TickLine } from '../../common/fields/TickLine';
 import { useSavedForm } from '../../common/fields/useSavedForm';
 import { useTabKey, useTabRoute } from '../../shell/tabPlace';
-import { useChanges } from '../../shell/useChanges';
+import { useUnsavedChanges } from '../../shell/useUnsavedChanges';
 import { KeyParametersForm } from './KeyParametersForm';
 import { OwnerFieldsForm } from './OwnerFieldsForm';
 import { ownerData } from './ownerData';
@@ -101,7 +101,7 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
   const [keyParams, setKeyParams] = useState<Typed>(() => ({ containerName: uuidv4() }));
   const [takenName, setTakenName] = useState<string>();
   // `keyParams` has a container name from the beginning, so one entry is no change.
-  useChanges(Object.keys(owner).length > 0 || Object.keys(keyParams).length > 1);
+  useUnsavedChanges(Object.keys(owner).length > 0 || Object.keys(keyParams).length > 1);
   const key = keyForm(template, keyParams, provider);
   const named = ownerFields(template);
   const faulty = named.filter((field) => ownerError(owner, field));

@@ -9,7 +9,7 @@ import type { CertificateRequestTemplate } from '../../../types/certificates';
 import { AppIconButton } from '../../common/actions/AppIconButton';
 import { ConfirmDialog } from '../../common/dialogs/ConfirmDialog';
 import { EllipsisText } from '../../common/text/EllipsisText';
-import { useLast } from '../../common/dialogs/useLast';
+import { useLastDefined } from '../../common/dialogs/useLastDefined';
 import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
 import { useTabKey, useTabRoute } from '../../shell/tabPlace';
 
@@ -80,7 +80,7 @@ export function RequestTemplatePanel({ isOpen, close }: RequestTemplatePanelProp
     ({ certificateRequest }) => certificateRequest.selectedCertReqTemplate[index],
   );
   const [removed, setRemoved] = useState<CertificateRequestTemplate>();
-  const shown = useLast(removed);
+  const shown = useLastDefined(removed);
   return (
     <TopBarDrawer isOpen={isOpen} close={close} title="Выберите шаблон" width={400}>
       <ul style={{ listStyle: 'none', flex: 1, minHeight: 0, overflowY: 'auto', margin: 0, padding: 0 }}>

@@ -7,7 +7,7 @@ import { type MouseEvent, type ReactNode, useEffect, useId, useState } from 'rea
 import { ignoreDoubleClick } from '../actions/ignoreDoubleClick';
 import { AppIconButton } from '../actions/AppIconButton';
 import { unlessDoubleClick } from './unlessDoubleClick';
-import { UNREAD_MS } from './unread';
+import { EARLY_CLICK_MS } from './earlyClicks';
 
 interface DialogFrameProps {
   readonly isOpen: boolean;
@@ -24,7 +24,7 @@ interface DialogFrameProps {
   /** In pixels. Default: 450. */
   readonly width?: number;
   /**
-   * For dialogs that open while the user is doing something else. Clicks and keys are ignored for `UNREAD_MS`, because they were
+   * For dialogs that open while the user is doing something else. Clicks and keys are ignored for `EARLY_CLICK_MS`, because they were
    * meant for what the dialog covers.
    */
   readonly isUnexpected?: boolean;
@@ -47,7 +47,7 @@ export function DialogFrame({
   const titleId = useId();
   const [isUnread, setIsUnread] = useState(isUnexpected);
   useEffect(() => {
-    const timer = setTimeout(() => setIsUnread(false), UNREAD_MS);
+    const timer = setTimeout(() => setIsUnread(false), EARLY_CLICK_MS);
     return () => clearTimeout(timer);
   }, []);
   const leave = (event: object, reason: 'escapeKeyDown' | 'backdropClick'): void => {

@@ -4,7 +4,7 @@ import { type BookTask, saveBookOrGroup } from '../../../store/contacts/saveBook
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { DialogFrame } from '../../common/dialogs/DialogFrame';
 import { InputField } from '../../common/fields/InputField';
-import { useLast } from '../../common/dialogs/useLast';
+import { useLastDefined } from '../../common/dialogs/useLastDefined';
 import { useSavedForm } from '../../common/fields/useSavedForm';
 import { useTabRoute } from '../../shell/tabPlace';
 import { GroupChoice } from './GroupChoice';
@@ -24,7 +24,7 @@ const TITLES = {
 
 /** Creates or edits an address book or group. A group can also be moved into another one. */
 export function BookGroupDialog({ task, close, onGroup }: BookGroupDialogProps) {
-  const shown = useLast(task);
+  const shown = useLastDefined(task);
   const form = useId();
   const isNew = shown?.id === undefined;
   return (

@@ -3,7 +3,7 @@ import type { NamedBook } from '../../../store/contacts/addressBooks';
 import { removeAddressBook } from '../../../store/contacts/removeAddressBook';
 import { useAppDispatch } from '../../../store/state';
 import { ConfirmDialog } from '../../common/dialogs/ConfirmDialog';
-import { useLast } from '../../common/dialogs/useLast';
+import { useLastDefined } from '../../common/dialogs/useLastDefined';
 
 interface DeleteAddressBookDialogProps {
   /** The address book to delete. The dialog is open while this is defined. */
@@ -15,7 +15,7 @@ interface DeleteAddressBookDialogProps {
 
 export function DeleteAddressBookDialog({ book, close, onDelete }: DeleteAddressBookDialogProps) {
   const dispatch = useAppDispatch();
-  const shown = useLast(book);
+  const shown = useLastDefined(book);
   return (
     <ConfirmDialog
       showDialog={book !== undefined}

@@ -1,7 +1,7 @@
 import InputAdornment from '@mui/material/InputAdornment';
 import { styled } from '@mui/material/styles';
 import { useState } from 'react';
-import { isAlike } from '../../../shared/isAlike';
+import { haveSameJson } from '../../../shared/haveSameJson';
 import { ChoiceField } from '../../common/fields/ChoiceField';
 import { DialogButtonRow } from '../../common/dialogs/DialogButtonRow';
 import { FieldFrame } from '../../common/fields/FieldFrame';
@@ -14,7 +14,7 @@ import { RadioLines } from '../../common/fields/RadioLines';
 import { TickLine } from '../../common/fields/TickLine';
 import { useSavedForm } from '../../common/fields/useSavedForm';
 import { useCloseTab } from '../../shell/useCloseTab';
-import { useChanges } from '../../shell/useChanges';
+import { useUnsavedChanges } from '../../shell/useUnsavedChanges';
 
 const Form = styled(FormPage)({ '& section': { paddingBlock: 12 } });
 
@@ -62,7 +62,7 @@ export function RemoteBookForm<Name extends string>({
 }: RemoteBookFormProps<Name>) {
   const [begun] = useState(given);
   const [values, setValues] = useState(begun);
-  useChanges(!isAlike(values, begun));
+  useUnsavedChanges(!haveSameJson(values, begun));
   const [checked, setChecked] = useState<ReadonlySet<Name>>(new Set());
 
   const shown = Object.values(sections)

@@ -15,7 +15,7 @@ import { DialogFrame } from '../../common/dialogs/DialogFrame';
 import { FieldError } from '../../common/fields/FieldError';
 import { InputField } from '../../common/fields/InputField';
 import { LinkButton } from '../../common/actions/LinkButton';
-import { useLast } from '../../common/dialogs/useLast';
+import { useLastDefined } from '../../common/dialogs/useLastDefined';
 import { useSavedForm } from '../../common/fields/useSavedForm';
 import { GroupChoice } from './GroupChoice';
 
@@ -23,7 +23,7 @@ import { GroupChoice } from './GroupChoice';
 export function VCardImportDialog() {
   const dispatch = useAppDispatch();
   const file = useAppSelector(({ contacts }) => contacts.importedFile);
-  const shown = useLast(file);
+  const shown = useLastDefined(file);
   const form = useId();
   const [isNewBook, setIsNewBook] = useState(false);
   const close = (): void => {

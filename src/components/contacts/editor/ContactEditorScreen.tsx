@@ -3,7 +3,7 @@ import { CirclePlus, FolderInput } from 'lucide-react';
 import { useId, useState } from 'react';
 import { AddressBookType } from '../../../constants/addressBooks';
 import { contactType } from '../../../shared/contacts/contactIds';
-import { isAlike } from '../../../shared/isAlike';
+import { haveSameJson } from '../../../shared/haveSameJson';
 import { certificatesActions } from '../../../store/certificates/certificatesSlice';
 import { addCertificateFromFile } from '../../../store/contacts/addCertificateFromFile';
 import { contactsActions } from '../../../store/contacts/contactsSlice';
@@ -19,18 +19,18 @@ import { Toolbar } from '../../common/actions/Toolbar';
 import { useSavedForm } from '../../common/fields/useSavedForm';
 import { useTabKey, useTabRoute } from '../../shell/tabPlace';
 import { useCloseTab } from '../../shell/useCloseTab';
-import { useChanges } from '../../shell/useChanges';
+import { useUnsavedChanges } from '../../shell/useUnsavedChanges';
 import { MoveToGroupPanel } from '../MoveToGroupPanel';
 import { ContactFields } from './ContactFields';
 import {
   changesOf,
   type ContactForm,
   contactOf,
-  errorsBeside,
+  remainingErrors,
   type FormErrors,
   formErrors,
   formOf,
-  joinForms,
+  mergeForms,
   nameErrors,
   trimmed,
 } from './contactForm';
@@ -79,15 +79,17 @@ function ContactEditor() {
   if (source !== contact) {
     // The contact was changed elsewhere, for instance by a sync: merge the changes into the form.
     const now = formOf(contact);
-    const joined = joinForms(values, begun, now);
+    const joined = mergeForms(values, begun, now);
     setSource(contact);
     // If the stored certificates are now the ones chosen here, there is no change left to save.
-    if (isAlike(certificates, contact.certificates ?? [])) setGiven({ ...given, certificates });
+    if (haveSameJson(certificates, contact.certificates ?? [])) setGiven({ ...given, certificates });
     setBegun(now);
     setValues(joined.values);
     setErrors({ ...errors, ...joined.notes });
   }
-  useChanges(!isAlike(values, begun) || certificates !== given.certificates || groupId !== given.groupId);
+  useUnsavedChanges(
+    !haveSameJson(values, begun) || certificates !== given.certificates || groupId !== given.groupId,
+  );
   const row = useId();
   const [page, setPage] = useState(DATA);
   const [isMoving, setIsMoving] = useState(false);
@@ -96,7 +98,7 @@ function ContactEditor() {
 
   function change(changes: Partial<ContactForm>): void {
     setValues({ ...values, ...changes });
-    setErrors(errorsBeside(errors, Object.keys(changes)));
+    setErrors(remainingErrors(errors, Object.keys(changes)));
   }
 
   const { isSaving, form, button } = useSavedForm({

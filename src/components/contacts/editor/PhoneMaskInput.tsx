@@ -2,7 +2,7 @@ import { type ClipboardEvent, type ComponentProps, useLayoutEffect, useRef } fro
 import { EMPTY_PHONE } from '../../../constants/addressBooks';
 import { InputField } from '../../common/fields/InputField';
 import { theme } from '../../theme/theme';
-import { endOfDigits, readPhone, typeInMask } from './maskPhone';
+import { endOfDigits, formatPhone, typeInMask } from './maskPhone';
 
 /** Formats a number as "+7 (912) 345-67-89" while the user types. A stored number in another format keeps it. */
 export function PhoneMaskInput({ value, onChange, ...props }: ComponentProps<typeof InputField>) {
@@ -27,7 +27,7 @@ export function PhoneMaskInput({ value, onChange, ...props }: ComponentProps<typ
     const isWhole = value === EMPTY_PHONE || (selectionStart === 0 && selectionEnd === value.length);
     if (!isWhole) return;
     event.preventDefault();
-    onChange(readPhone(event.clipboardData.getData('text')) || EMPTY_PHONE);
+    onChange(formatPhone(event.clipboardData.getData('text')) || EMPTY_PHONE);
   }
 
   /** A click behind the last digit moves the caret to the place of the next one. */

@@ -4,14 +4,14 @@ import {
   changesOf,
   type ContactForm,
   contactOf,
-  errorsBeside,
+  remainingErrors,
   formErrors,
   formOf,
-  joinForms,
+  mergeForms,
   nameErrors,
   trimmed,
 } from './contactForm';
-import { readPhone, typeInMask } from './maskPhone';
+import { formatPhone, typeInMask } from './maskPhone';
 
 const empty = formOf({});
 
@@ -89,7 +89,7 @@ it('joins what is typed with what somebody has changed elsewhere, and tells wher
     ...lists(['b@x'], ['1', '2', '4']),
   });
   const mobileNumber = ['11', '5', '4', EMPTY_PHONE];
-  expect(joinForms(typed, begun, now)).toEqual({
+  expect(mergeForms(typed, begun, now)).toEqual({
     values: { ...now, title: 'Директор', note: 'моя', birthday: typed.birthday, mobileNumber },
     notes: { note: 'На сервере: другая' },
   });
@@ -98,7 +98,7 @@ it('joins what is typed with what somebody has changed elsewhere, and tells wher
 it('asks for one name, whichever', () => {
   const errors = { ...nameErrors(empty), extension: 'Недопустимое значение' };
   expect(Object.keys(errors)).toEqual(['surname', 'name', 'middleName', 'extension']);
-  expect(errorsBeside(errors, ['middleName'])).toEqual({ extension: 'Недопустимое значение' });
+  expect(remainingErrors(errors, ['middleName'])).toEqual({ extension: 'Недопустимое значение' });
   expect(nameErrors({ ...empty, middleName: 'Ильич' })).toEqual({});
 });
 
@@ -122,4 +122,4 @@ it.each([
   ['8 912 345 67 89', '+7 (912) 345-67-89'],
   ['(912) 345-67-89', '+7 (912) 345-67-89'],
   ['+375 29 123-45-67', '+375 29 123-45-67'],
-])('reads the pasted number %s', (text, number) => expect(readPhone(text)).toBe(number));
+])('reads the pasted number %s', (text, number) => expect(formatPhone(text)).toBe(number));

@@ -1,5 +1,5 @@
 import { EMPTY_PHONE } from '../../../constants/addressBooks';
-import { isRecipient } from '../../../shared/mail/addresses';
+import { hasValidAddress } from '../../../shared/mail/addresses';
 import { birthdayOf, isoDay } from '../../../shared/contacts/birthday';
 import { longDate } from '../../../shared/text/dates';
 import { getObjectKeys } from '../../../shared/objects';
@@ -138,7 +138,7 @@ function joinLists(typed: readonly string[], begun: readonly string[], now: read
  * Merges what the user has `typed` into a contact that was changed elsewhere since the form was opened (`begun`). If both
  * changed a text, the typed one wins, and `notes` shows the other. Lists keep both changes.
  */
-export function joinForms(
+export function mergeForms(
   typed: ContactForm,
   begun: ContactForm,
   now: ContactForm,
@@ -179,7 +179,7 @@ const LONGEST: Readonly<Partial<Record<TextField | ListField, readonly [number, 
 };
 
 /** Accepts any address that letters can be sent to, but no display name. */
-const isEmail = (text: string): boolean => !text.includes('<') && isRecipient(text);
+const isEmail = (text: string): boolean => !text.includes('<') && hasValidAddress(text);
 
 function errorOf(field: TextField | ListField, text: string): string | undefined {
   const [most, tooLong] = LONGEST[field] ?? [];
@@ -222,7 +222,7 @@ export const nameErrors = (form: ContactForm): FormErrors =>
     : { surname: 'Заполните поле Имя, Отчество или Фамилия ', name: '', middleName: '' };
 
 /** Returns the errors that are still valid after fields were changed. One name is enough to clear the errors of all three. */
-export const errorsBeside = (errors: FormErrors, changed: readonly string[]): FormErrors =>
+export const remainingErrors = (errors: FormErrors, changed: readonly string[]): FormErrors =>
   Object.fromEntries(
     Object.entries(errors).filter(([key]) => {
       const field = key.replace(/\..*/, '');

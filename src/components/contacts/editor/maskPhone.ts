@@ -29,7 +29,7 @@ export const endOfDigits = (text: string): number =>
   MASKED.test(text) ? placeBehind(digitsOf(text).length - 1) : text.length;
 
 /** Formats a pasted number. Numbers of other countries stay as they are. */
-export function readPhone(text: string): string {
+export function formatPhone(text: string): string {
   const digits = digitsOf(text);
   if (digits.length === LENGTH && !text.trim().startsWith('+')) return fill(digits);
   return digits.length === LENGTH + 1 && /^[78]/.test(digits) ? fill(digits.slice(1)) : text.trim();

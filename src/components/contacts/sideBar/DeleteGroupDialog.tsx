@@ -2,7 +2,7 @@ import { removeGroup } from '../../../store/contacts/removeAddressBook';
 import type { NestedGroup } from '../../../store/contacts/contactsState';
 import { useAppDispatch } from '../../../store/state';
 import { ConfirmDialog } from '../../common/dialogs/ConfirmDialog';
-import { useLast } from '../../common/dialogs/useLast';
+import { useLastDefined } from '../../common/dialogs/useLastDefined';
 
 interface DeleteGroupDialogProps {
   /** The group to delete. The dialog is open while this is defined. */
@@ -12,7 +12,7 @@ interface DeleteGroupDialogProps {
 
 export function DeleteGroupDialog({ group, close }: DeleteGroupDialogProps) {
   const dispatch = useAppDispatch();
-  const shown = useLast(group);
+  const shown = useLastDefined(group);
   return (
     <ConfirmDialog
       showDialog={group !== undefined}

@@ -15,10 +15,10 @@ import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { useAreas } from '../../shell/joinAreas';
 import { useTabRoute } from '../../shell/tabPlace';
 import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
-import { NAME } from '../fileColumns';
+import { NAME_COLUMN } from '../fileColumns';
 
 const COLUMNS: readonly FieldColumn<DocumentFileEntry>[] = [
-  { ...NAME, minWidth: 160 },
+  { ...NAME_COLUMN, minWidth: 160 },
   {
     id: 'mtime',
     title: 'Изменено',

@@ -11,14 +11,14 @@ import type { DocumentFileEntry } from '../../../types/documents';
 import { SideBySide, Stacked } from '../../common/layout';
 import type { FieldColumn } from '../../common/table/column';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
-import { changedAt, NAME, SIZE } from '../fileColumns';
+import { changeTimeColumn, NAME_COLUMN, SIZE_COLUMN } from '../fileColumns';
 import { FileDropArea } from '../FileDropArea';
 import { FileTable } from '../FileTable';
 import { DocumentInfoPanel } from '../info/DocumentInfoPanel';
 import { useSelectedFile } from '../useSelectedFile';
 import { ArchiveToolbar } from './ArchiveToolbar';
 
-const SIZE_ALONE = { ...SIZE, besidePanel: false } as const;
+const SIZE_ALONE = { ...SIZE_COLUMN, besidePanel: false } as const;
 
 const Subject = styled('span')({
   display: '-webkit-box',
@@ -28,10 +28,14 @@ const Subject = styled('span')({
   whiteSpace: 'normal',
 });
 
-const ARCHIVE: readonly FieldColumn<DocumentFileEntry>[] = [NAME, SIZE_ALONE, changedAt('ctime')];
+const ARCHIVE: readonly FieldColumn<DocumentFileEntry>[] = [
+  NAME_COLUMN,
+  SIZE_ALONE,
+  changeTimeColumn('ctime'),
+];
 
 const ATTACHMENTS: readonly FieldColumn<DocumentFileEntry>[] = [
-  NAME,
+  NAME_COLUMN,
   SIZE_ALONE,
   {
     id: 'Subject',

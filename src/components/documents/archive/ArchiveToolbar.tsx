@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { withMail } from '../../../shared/withMail';
 import { chooseFiles } from '../../../store/documents/addFiles';
 import { copyToArchive } from '../../../store/documents/archive';
-import { openChosen } from '../../../store/documents/attachments';
+import { openChosenFiles } from '../../../store/documents/attachments';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { selectDocumentsForAction, type ShownDocuments } from '../../../store/documents/lists';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
@@ -11,7 +11,7 @@ import type { DocumentFileEntry } from '../../../types/documents';
 import type { MenuAction } from '../../common/actions/ActionMenu';
 import type { TickAllProps } from '../../common/actions/TickAll';
 import { Toolbar } from '../../common/actions/Toolbar';
-import { useWhenOpened } from '../../common/dialogs/useWhenOpened';
+import { useValueWhenOpened } from '../../common/dialogs/useValueWhenOpened';
 import { useTabRoute } from '../../shell/tabPlace';
 import { DetailsButton } from '../DetailsButton';
 import { SavingIcon } from '../SavingIcon';
@@ -32,7 +32,7 @@ export function ArchiveToolbar({ shown, selected }: ArchiveToolbarProps) {
   const { open, send } = useFileActions(chosen);
   const { reveal } = useFileActions(chosen.length === 1 || !selected ? chosen : [selected]);
   const [isAsking, setIsAsking] = useState(false);
-  const doomed = useWhenOpened(chosen, isAsking);
+  const doomed = useValueWhenOpened(chosen, isAsking);
 
   const addFiles = async (): Promise<void> => {
     const files = await dispatch(chooseFiles(route));
@@ -63,12 +63,12 @@ export function ArchiveToolbar({ shown, selected }: ArchiveToolbarProps) {
               {
                 text: 'Подпись и шифрование',
                 icon: <Signature size={18} />,
-                action: () => void dispatch(openChosen(route, chosen, 'sign', route)),
+                action: () => void dispatch(openChosenFiles(route, chosen, 'sign', route)),
               },
               {
                 text: 'Проверка и расшифрование',
                 icon: <FileCheck2 size={18} />,
-                action: () => void dispatch(openChosen(route, chosen, 'verify')),
+                action: () => void dispatch(openChosenFiles(route, chosen, 'verify')),
               },
             ],
           },

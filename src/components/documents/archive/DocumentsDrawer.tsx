@@ -2,7 +2,7 @@ import { Archive, FileCheck2, Paperclip, RefreshCw, Signature } from 'lucide-rea
 import { useEffect, useState } from 'react';
 import { APP_WITH_MAIL } from '../../../constants/build';
 import { reloadLocalDocuments } from '../../../store/documents/archive';
-import { openChosen, reloadAttachedDocuments } from '../../../store/documents/attachments';
+import { openChosenFiles, reloadAttachedDocuments } from '../../../store/documents/attachments';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { selectDocumentsForAction } from '../../../store/documents/lists';
 import { invokeBackend } from '../../../store/requests/invokeBackend';
@@ -21,7 +21,7 @@ export function DocumentsDrawer() {
   const chosen = useAppSelector(selectDocumentsForAction);
   const hasAttachments = useHasAttachments();
   const openTicked = (how: 'sign' | 'verify') =>
-    void dispatch(openChosen(route, hasTicks ? chosen : [], how, route));
+    void dispatch(openChosenFiles(route, hasTicks ? chosen : [], how, route));
   const refresh = (reload: () => AppThunk<Promise<void>>) => (
     <AppIconButton small title="Обновить" icon={<RefreshCw />} clickAction={() => dispatch(reload())} />
   );

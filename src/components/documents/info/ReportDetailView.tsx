@@ -8,7 +8,7 @@ import { notValidWord } from '../../certificateViews/verdictOf';
 import { Facts } from '../../common/panels/Facts';
 import { PanelSection } from '../../common/panels/PanelSection';
 import { certificateRows, ownerRows } from './certificateRows';
-import { ResponderRow, SignatureDetails, StampRow } from './SignatureDetails';
+import { ResponderRow, SignatureDetails, TimestampRow } from './SignatureDetails';
 import { SignatureRow } from './SignatureOverview';
 import { useOpenDetail } from './useReport';
 import { VerdictBox, VerdictRow } from './VerdictBox';
@@ -76,7 +76,7 @@ function TimestampPropertiesView({ stamp }: { readonly stamp: TSPProps }) {
     <>
       <PanelSection title="Свойства штампа времени">
         <VerdictBox sx={{ mb: 1.5 }}>
-          <StampRow stamp={stamp} />
+          <TimestampRow stamp={stamp} />
         </VerdictBox>
         <Facts
           rows={[

@@ -82,7 +82,7 @@ function TimestampListView({ timestamps }: { readonly timestamps: readonly TSPPr
     <PanelSection title="Тип штампа времени">
       <VerdictBox>
         {timestamps.map((stamp, index) => (
-          <StampRow key={index} stamp={stamp} onOpen={() => openStamps(stamp.Type)} />
+          <TimestampRow key={index} stamp={stamp} onOpen={() => openStamps(stamp.Type)} />
         ))}
       </VerdictBox>
     </PanelSection>
@@ -94,7 +94,7 @@ interface StampRowProps {
   readonly onOpen?: () => void;
 }
 
-export function StampRow({ stamp, onOpen }: StampRowProps) {
+export function TimestampRow({ stamp, onOpen }: StampRowProps) {
   const { isValid, isUnproven, reason } = timestampVerdict(stamp);
   return (
     <VerdictRow

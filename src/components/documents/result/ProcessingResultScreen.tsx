@@ -2,7 +2,12 @@ import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import type { ProcessingLine } from '../../../store/documents/documentsState';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { BY_NAME, selectProcessedDocuments, sorted } from '../../../store/documents/lists';
-import { failuresOf, remarksOf, type ResultRow, withPlaces } from '../../../store/documents/run/failures';
+import {
+  failuresOf,
+  remarksOf,
+  type ResultRow,
+  withFolderNames,
+} from '../../../store/documents/run/failures';
 import type { Run } from '../../../store/documents/run/run';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { type Status, StatusIcon } from '../../common/icons/Status';
@@ -10,7 +15,7 @@ import type { FieldColumn } from '../../common/table/column';
 import { Heading } from '../../common/table/rows';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { useTabRoute } from '../../shell/tabPlace';
-import { changedAt, NAME_AND_NOTE, SIZE } from '../fileColumns';
+import { changeTimeColumn, NAME_AND_NOTE_COLUMN, SIZE_COLUMN } from '../fileColumns';
 import { FileTable } from '../FileTable';
 import { DocumentInfoPanel } from '../info/DocumentInfoPanel';
 import { SideBySide } from '../../common/layout';
@@ -21,7 +26,11 @@ import { ResultToolbar } from './ResultToolbar';
 
 const NONE: readonly ResultRow[] = [];
 
-const COLUMNS: readonly FieldColumn<ResultRow>[] = [NAME_AND_NOTE, SIZE, changedAt('ctime')];
+const COLUMNS: readonly FieldColumn<ResultRow>[] = [
+  NAME_AND_NOTE_COLUMN,
+  SIZE_COLUMN,
+  changeTimeColumn('ctime'),
+];
 
 /** Shows the progress of a run, and then its results. The run itself does not depend on this screen. */
 export function ProcessingResultScreen() {
@@ -57,7 +66,7 @@ function Results({ run, line }: { readonly run: Run; readonly line: ProcessingLi
       return failure ? { ...file, failure } : file;
     });
     if (isRunning) return [rows, failures];
-    const all = withPlaces([...rows, ...failures], order.pathToFileStorage);
+    const all = withFolderNames([...rows, ...failures], order.pathToFileStorage);
     return [all.slice(0, rows.length), all.slice(rows.length)];
   }, [failures, listed, given, order, run, isRunning, isPacking]);
 

@@ -4,7 +4,7 @@ import { documentsActions } from '../../../store/documents/documentsSlice';
 import { isBundled, type ShownDocuments } from '../../../store/documents/lists';
 import { openFilesInTab, openSignTab, openVerifyTab } from '../../../store/documents/openTabs';
 import type { Run } from '../../../store/documents/run/run';
-import { saveShown } from '../../../store/documents/saveShown';
+import { saveListedFiles } from '../../../store/documents/saveListedFiles';
 import { documentsOf } from '../../../store/documents/revalidateFiles';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { DocumentFileEntry } from '../../../types/documents';
@@ -58,7 +58,7 @@ export function ResultToolbar({ run, shown, failed }: ResultToolbarProps) {
             </SavingIcon>
           ),
           disabled: isRunning || chosen.length === 0,
-          action: () => void dispatch(saveShown(route, chosen, 'archive')),
+          action: () => void dispatch(saveListedFiles(route, chosen, 'archive')),
         },
         {
           text: 'Добавить в',

@@ -5,7 +5,7 @@ import { isNotRSA, personOf } from '../../../shared/certificates/certificateName
 import { longTime } from '../../../shared/text/dates';
 import { isPast } from '../../../shared/text/isPast';
 import { OIDs } from '../../../constants/certificateNames';
-import { asKeptNow } from '../../../store/certificates/withCurrentStatus';
+import { withStatusOrImportHint } from '../../../store/certificates/withCurrentStatus';
 import { selectIsForEncryption } from '../../../store/certificates/lists';
 import { useAppSelector } from '../../../store/state';
 import type { PkiItem } from '../../../types/pkiItem';
@@ -26,7 +26,7 @@ interface CertificateChipProps {
 
 /** A chosen certificate. It is red if there are problems, which its tooltip explains. */
 export function CertificateChip({ certificate: chosen, isRecipient = false, remove }: CertificateChipProps) {
-  const certificate = useAppSelector((state) => asKeptNow(state, chosen));
+  const certificate = useAppSelector((state) => withStatusOrImportHint(state, chosen));
   const isUnfit = useAppSelector((state) => isRecipient && !selectIsForEncryption(state, chosen));
   const { category, status, isUnproven, subjectFriendlyName, notAfter, publicKeyAlgorithm, key } =
     certificate;

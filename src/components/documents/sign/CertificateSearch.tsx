@@ -13,7 +13,7 @@ import type { PkiItem } from '../../../types/pkiItem';
 import { ownerDetail } from '../../../shared/certificates/certificateNames';
 import { CertificateLines } from '../../certificateViews/CertificateLines';
 import { EllipsisText } from '../../common/text/EllipsisText';
-import { isBackFromPanel } from '../../common/keyboard/isBackFromPanel';
+import { isFocusRestored } from '../../common/keyboard/isFocusRestored';
 import { ListAvatar } from '../../common/icons/ListAvatar';
 
 const MOST_OFFERED = 4;
@@ -75,7 +75,7 @@ export function CertificateSearch({
       disableClearable
       openOnFocus
       open={isOpen}
-      onOpen={(event) => setIsOpen(!isBackFromPanel(event))}
+      onOpen={(event) => setIsOpen(!isFocusRestored(event))}
       onClose={() => setIsOpen(false)}
       // Keeps the field empty after each choice, ready for the next one.
       value=""

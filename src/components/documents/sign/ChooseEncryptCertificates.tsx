@@ -2,7 +2,7 @@ import Chip from '@mui/material/Chip';
 import ClickAwayListener from '@mui/material/ClickAwayListener';
 import { ChevronDown } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
-import { asKeptNow } from '../../../store/certificates/withCurrentStatus';
+import { withStatusOrImportHint } from '../../../store/certificates/withCurrentStatus';
 import { certificatesActions } from '../../../store/certificates/certificatesSlice';
 import { selectRecipients } from '../../../store/certificates/lists';
 import { selectRecipientCandidates } from '../../../store/contacts/contactLists';
@@ -17,7 +17,7 @@ import { CertificateChip } from './CertificateChip';
 import { CertificateSearch } from './CertificateSearch';
 import { ChosenContactChip } from './ChosenContactChip';
 import { FormRow } from './FormRow';
-import { useInvalidQuestion } from './useInvalidQuestion';
+import { useInvalidCertificateQuestion } from './useInvalidCertificateQuestion';
 
 const MOST_CHIPS = 3;
 const NOBODY: readonly LocalContact[] = [];
@@ -43,7 +43,7 @@ export function ChooseEncryptCertificates() {
   );
   const [isOpen, setIsOpen] = useState(false);
   // Unfolds the recipients, or else the search field would disappear after the fourth one, while the user is still typing names.
-  const { choose: ask, question } = useInvalidQuestion((certificate) => {
+  const { choose: ask, question } = useInvalidCertificateQuestion((certificate) => {
     setIsOpen(true);
     dispatch(choose(route, certificate));
   });
@@ -61,7 +61,7 @@ export function ChooseEncryptCertificates() {
     (state) =>
       encryptCertificates
         .slice(MOST_CHIPS)
-        .some((certificate) => asKeptNow(state, certificate).status === false) ||
+        .some((certificate) => withStatusOrImportHint(state, certificate).status === false) ||
       contacts
         .slice(Math.max(MOST_CHIPS - encryptCertificates.length, 0))
         .some((contact) => selectRecipientProblem(state, contact)),

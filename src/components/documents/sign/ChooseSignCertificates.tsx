@@ -10,7 +10,7 @@ import { CertificateChip } from './CertificateChip';
 import { CertificateSearch } from './CertificateSearch';
 import { FormRow } from './FormRow';
 import { MchdSignBlock } from './MchdSignBlock';
-import { useInvalidQuestion } from './useInvalidQuestion';
+import { useInvalidCertificateQuestion } from './useInvalidCertificateQuestion';
 
 const choose =
   (route: string, cert: PkiItem): AppThunk =>
@@ -28,7 +28,9 @@ export function ChooseSignCertificates() {
   const chosen = useAppSelector(({ documents }) => documents.processProps[route]?.signCertificate);
   // Profiles without a certificate store an empty object.
   const signer = objectIsEmpty(chosen) ? undefined : chosen;
-  const { choose: ask, question } = useInvalidQuestion((certificate) => dispatch(choose(route, certificate)));
+  const { choose: ask, question } = useInvalidCertificateQuestion((certificate) =>
+    dispatch(choose(route, certificate)),
+  );
   const isFixed = useAppSelector((state) => selectFixedSettings(state, route).signCertificate !== undefined);
   const showAll = (): void => {
     dispatch(

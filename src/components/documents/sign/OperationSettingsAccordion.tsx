@@ -6,7 +6,7 @@ import { selectFixedSettings } from '../../../store/webApi/commandTabs';
 import type { ProcessSettings } from '../../../types/documents';
 import { EncryptionParamsEditor } from '../../signProfiles/EncryptionParamsEditor';
 import { SignParamsEditor } from '../../signProfiles/SignParamsEditor';
-import { needsStamp } from '../../signProfiles/timestampErrors';
+import { needsTimestamp } from '../../signProfiles/timestampErrors';
 import { TimestampSettingsForm } from '../../signProfiles/TimestampSettingsForm';
 import { useTabRoute } from '../../shell/tabPlace';
 
@@ -47,7 +47,7 @@ export function OperationSettingsAccordion() {
   };
   const { signatureStandard } = settings;
   const hasServices =
-    needsStamp(signatureStandard) || (platform === 'win32' && signatureStandard !== 'CAdES-BES');
+    needsTimestamp(signatureStandard) || (platform === 'win32' && signatureStandard !== 'CAdES-BES');
 
   return (
     <Sections>

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
 import { someNames } from '../../../shared/text/someNames';
 import { startProcessingRun } from '../../../store/documents/run/startProcessingRun';
-import { EMPTY_ROWS } from '../../../store/documents/run/validateSignAndEncryptRun';
+import { ROW_OF_ERROR } from '../../../store/documents/run/validateSignAndEncryptRun';
 import type { RunWarnings } from '../../../store/documents/run/warnings';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
@@ -74,7 +74,8 @@ export function SignAndEncryptRunBar() {
     await dispatch(
       startProcessingRun({
         ...{ route, drawStamp, signal: own.signal },
-        refuse: (problem) => focusShown(`[role=group][aria-label="${EMPTY_ROWS[problem]}"] input[type=text]`),
+        refuse: (problem) =>
+          focusShown(`[role=group][aria-label="${ROW_OF_ERROR[problem]}"] input[type=text]`),
         ask: {
           hasReadDocuments: (changed) =>
             ask({

@@ -4,14 +4,14 @@ import { type UIEvent, useMemo, useRef, useState } from 'react';
 import { DATA_PATHS } from '../../../store/dataPaths';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { selectUploadedDocuments } from '../../../store/documents/lists';
-import { withPlaces } from '../../../store/documents/run/failures';
+import { withFolderNames } from '../../../store/documents/run/failures';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
 import { selectCommandOfTab } from '../../../store/webApi/commandTabs';
 import type { DocumentFileEntry } from '../../../types/documents';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { useTabRoute } from '../../shell/tabPlace';
-import { changedAt, NAME_AND_NOTE, SIZE } from '../fileColumns';
+import { changeTimeColumn, NAME_AND_NOTE_COLUMN, SIZE_COLUMN } from '../fileColumns';
 import { FileDropArea } from '../FileDropArea';
 import { FileDropZone } from '../FileDropZone';
 import { FileTable } from '../FileTable';
@@ -26,7 +26,7 @@ import { OperationsRow } from './OperationsRow';
 import { SignAndEncryptRunBar } from './SignAndEncryptRunBar';
 import { SignToolbar } from './SignToolbar';
 
-const COLUMNS = [NAME_AND_NOTE, SIZE, changedAt('mtime')];
+const COLUMNS = [NAME_AND_NOTE_COLUMN, SIZE_COLUMN, changeTimeColumn('mtime')];
 
 /** Scrolls if the open settings leave too little room for the files. */
 const Body = styled('div')({
@@ -47,7 +47,7 @@ export function SignAndEncryptScreen() {
   const dispatch = useAppDispatch();
   const fullRoute = useTabRoute();
   const shown = useAppSelector((state) => selectUploadedDocuments(state, fullRoute));
-  const files = useMemo(() => withPlaces(shown.docs, DATA_PATHS.DEFAULT_DOCUMENTS_DIR), [shown.docs]);
+  const files = useMemo(() => withFolderNames(shown.docs, DATA_PATHS.DEFAULT_DOCUMENTS_DIR), [shown.docs]);
   const operations = useAppSelector(({ documents }) => documents.processOperations[fullRoute]);
   const [areSettingsOpen, setAreSettingsOpen] = useState(false);
   const selectedFile = useSelectedFile(shown.docs);

@@ -4,7 +4,7 @@ import { chooseFiles } from '../../../store/documents/addFiles';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import type { ShownDocuments } from '../../../store/documents/lists';
 import { openFilesInTab, openSignTab, openVerifyTab } from '../../../store/documents/openTabs';
-import { saveShown } from '../../../store/documents/saveShown';
+import { saveListedFiles } from '../../../store/documents/saveListedFiles';
 import { documentsOf } from '../../../store/documents/revalidateFiles';
 import { selectCanBeRemoved } from '../../../store/documents/verify/selectCanBeRemoved';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
@@ -47,12 +47,12 @@ export function ReverseFilesToolbar({ shown, addFiles }: ReverseFilesToolbarProp
             {
               text: 'На компьютере',
               icon: <Monitor size={18} />,
-              action: () => void dispatch(saveShown(route, chosen, 'folder')),
+              action: () => void dispatch(saveListedFiles(route, chosen, 'folder')),
             },
             {
               text: 'В Архив',
               icon: <Archive size={18} />,
-              action: () => void dispatch(saveShown(route, chosen, 'archive')),
+              action: () => void dispatch(saveListedFiles(route, chosen, 'archive')),
             },
           ],
         },

@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { DATA_PATHS } from '../../../store/dataPaths';
-import { withPlaces } from '../../../store/documents/run/failures';
+import { withFolderNames } from '../../../store/documents/run/failures';
 import {
   rowHolding,
   selectFilesInView,
@@ -25,7 +25,7 @@ import type { Column } from '../../common/table/column';
 import { RowName } from '../../common/table/RowName';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { useTabKey, useTabRoute } from '../../shell/tabPlace';
-import { FileNote, NAME, SIZE } from '../fileColumns';
+import { FileNote, NAME_COLUMN, SIZE_COLUMN } from '../fileColumns';
 import { FileDropArea } from '../FileDropArea';
 import { FileDropZone } from '../FileDropZone';
 import { FileIcon } from '../FileIcon';
@@ -53,7 +53,7 @@ const STATUS: Column<VerifyRow> = {
 
 const COLUMNS: readonly Column<VerifyRow>[] = [
   {
-    ...NAME,
+    ...NAME_COLUMN,
     cell: (file) => (
       <RowName icon={<FileIcon file={file} failedBadge="missing" />}>
         <EllipsisFileName name={file.name} />
@@ -62,7 +62,7 @@ const COLUMNS: readonly Column<VerifyRow>[] = [
     ),
   },
   STATUS,
-  SIZE,
+  SIZE_COLUMN,
 ];
 
 /** Files whose signatures are checked, each followed by the files that were extracted from it. */
@@ -70,7 +70,7 @@ export function VerifyScreen() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const inView = useAppSelector((state) => selectRowsInView(state, route));
-  const rows = useMemo(() => withPlaces(inView, DATA_PATHS.DEFAULT_DOCUMENTS_DIR), [inView]);
+  const rows = useMemo(() => withFolderNames(inView, DATA_PATHS.DEFAULT_DOCUMENTS_DIR), [inView]);
   const shown = useAppSelector((state) => selectFilesInView(state, route));
   const allFiles = useAppSelector(({ documents }) => documents.uploadedForProcessFiles[route]);
   const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);

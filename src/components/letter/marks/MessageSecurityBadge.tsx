@@ -14,7 +14,7 @@ import { Facts } from '../../common/panels/Facts';
 import { LinkButton } from '../../common/actions/LinkButton';
 import { useTabRoute } from '../../shell/tabPlace';
 import { MarkPopover } from './MarkPopover';
-import { pictureOf, ProtectionIcon } from './ProtectionIcon';
+import { protectionIconOf, ProtectionIcon } from './ProtectionIcon';
 import { VerdictLines } from './VerdictLines';
 
 const Body = styled('div')(({ theme: { palette, typography } }) => ({
@@ -38,7 +38,7 @@ function titleOf({ isSigned, isDecrypted, decryptStatus }: MailMessage): string 
 
 /** Icon that shows how a letter is protected. If it is signed or encrypted, a click opens the details. */
 export function MessageSecurityBadge({ letter }: { readonly letter: MailMessage }) {
-  const { name } = pictureOf(letter, useAppSelector(selectIsProviderMissing));
+  const { name } = protectionIconOf(letter, useAppSelector(selectIsProviderMissing));
   const icon = <ProtectionIcon letter={letter} />;
   if (!letter.isSigned && !letter.isDecrypted) return icon;
   return (

@@ -38,7 +38,7 @@ function envelopeOf({ decryptStatus, reDecrypted, isBeingChecked }: MailMessage)
 }
 
 /** If a letter is both signed and encrypted, the icon shows the encryption and its colour the signature. */
-export function pictureOf(letter: MailMessage, isProviderMissing: boolean): Picture {
+export function protectionIconOf(letter: MailMessage, isProviderMissing: boolean): Picture {
   const { isDecrypted, decryptStatus, isSigned } = letter;
   const verdict = letterVerdict(letter, isProviderMissing);
   const { status, warning } = verdict;
@@ -55,7 +55,7 @@ export function pictureOf(letter: MailMessage, isProviderMissing: boolean): Pict
 
 export function ProtectionIcon({ letter }: { readonly letter: MailMessage }) {
   const { look } = useTheme();
-  const { Icon, color, name } = pictureOf(letter, useAppSelector(selectIsProviderMissing));
+  const { Icon, color, name } = protectionIconOf(letter, useAppSelector(selectIsProviderMissing));
   return (
     <span role="img" aria-label={name} data-tip={name} style={{ display: 'flex' }}>
       <Icon size={18} color={look.letter[color]} aria-hidden />

@@ -6,7 +6,7 @@ import { contactsSlice } from '../../../store/contacts/contactsSlice';
 import { createAppStore } from '../../../store/createAppStore';
 import type { MailMessage } from '../../../types/mailMessage';
 import { AppTheme } from '../../theme/AppTheme';
-import { pictureOf } from './ProtectionIcon';
+import { protectionIconOf } from './ProtectionIcon';
 import { ReportStatusPopover } from './ReportStatusPopover';
 
 beforeAll(() => void (process.env.TZ = 'UTC'));
@@ -95,5 +95,7 @@ it.each([
 ])('gives the padlock of an encrypted letter the colour "%s" for a signature with %j', (color, signature) => {
   const certificate = { status: true, subjectName: 'CN=Анна\r\nE=anna@b.ru' };
   const envelope = { isDecrypted: true, decryptStatus: true, isSigned: true, From: 'anna@b.ru' };
-  expect(pictureOf({ ...envelope, certificate, ...signature } as MailMessage, false).color).toBe(color);
+  expect(protectionIconOf({ ...envelope, certificate, ...signature } as MailMessage, false).color).toBe(
+    color,
+  );
 });

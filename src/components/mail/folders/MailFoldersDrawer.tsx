@@ -11,7 +11,7 @@ import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { AppIconButton } from '../../common/actions/AppIconButton';
 import { ConfirmDialog } from '../../common/dialogs/ConfirmDialog';
 import { SideBarListItem } from '../../common/panels/SideBarListItem';
-import { useLast } from '../../common/dialogs/useLast';
+import { useLastDefined } from '../../common/dialogs/useLastDefined';
 import { folderIcon } from './folderIcon';
 import { nestFolders } from './nestFolders';
 
@@ -64,7 +64,7 @@ export function MailFoldersDrawer() {
   const virtual = useAppSelector(({ messages }) => messages.virtualFolders);
   const isLongAction = useAppSelector(({ messages }) => messages.longAction !== undefined);
   const [emptied, setEmptied] = useState<{ readonly folder: MailFolderEntry; readonly title: string }>();
-  const named = useLast(emptied);
+  const named = useLastDefined(emptied);
 
   const groups = groupFoldersForDisplay(account && folders);
   const own = [...new Set(Object.values(groups).flat() as MailFolderEntry[])];

@@ -2,7 +2,7 @@ import { styled } from '@mui/material/styles';
 import { Check, HardDrive } from 'lucide-react';
 import { useState } from 'react';
 import { textFinder } from '../../../shared/text/foldText';
-import { isLeftOut } from '../../../shared/mail/mailAccounts';
+import { isSkippedBySync } from '../../../shared/mail/mailAccounts';
 import type { FolderTarget } from '../../../store/mail/letters/changeLetterPlace';
 import { moveChosen, selectShowsSaved, selectTargets } from '../../../store/mail/letters/chosenLetters';
 import { messagesActions } from '../../../store/mail/messagesSlice';
@@ -13,7 +13,7 @@ import { PanelBody } from '../../common/layout';
 import { SearchField } from '../../common/fields/SearchField';
 import { SideBarListItem } from '../../common/panels/SideBarListItem';
 import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
-import { useAskedRows } from '../useAskedRows';
+import { useRowsWhenOpened } from '../useRowsWhenOpened';
 import { folderIcon } from './folderIcon';
 import { nestFolders } from './nestFolders';
 
@@ -58,7 +58,7 @@ export function MoveToFolderPanel({
         <SearchField autoFocus value={text} onChange={setText} />
         {listed.map((account) => {
           const { id = 0, mailAccountConnectionParams } = account;
-          const isFailing = isLeftOut(account);
+          const isFailing = isSkippedBySync(account);
           const all = folders[id] ?? [];
           const found = text
             ? all
@@ -132,7 +132,7 @@ export function MoveLettersPanel() {
   const dispatch = useAppDispatch();
   const isOpen = useAppSelector(({ messages }) => messages.showFoldersPanel);
   const areSaved = useAppSelector(selectShowsSaved);
-  const moved = useAskedRows(useAppSelector(selectTargets), isOpen);
+  const moved = useRowsWhenOpened(useAppSelector(selectTargets), isOpen);
   // The current folder cannot be chosen, unless the letters come from several folders. Saved letters can go to any folder.
   const [targetFolderId, ...others] = new Set(moved.rows.map(({ Folder_ID }) => Folder_ID));
   return (

@@ -1,16 +1,16 @@
 import { deleteChosen, selectTargets, selectWithoutTrash } from '../../../store/mail/letters/chosenLetters';
 import { messagesActions } from '../../../store/mail/messagesSlice';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
-import { useWhenOpened } from '../../common/dialogs/useWhenOpened';
+import { useValueWhenOpened } from '../../common/dialogs/useValueWhenOpened';
 import { DeleteLettersDialog } from '../DeleteLettersDialog';
-import { useAskedRows } from '../useAskedRows';
+import { useRowsWhenOpened } from '../useRowsWhenOpened';
 
 /** Asks before letters of accounts without a trash are deleted, because that cannot be undone. */
 export function DeletionConsent() {
   const dispatch = useAppDispatch();
   const isOpen = useAppSelector(({ messages }) => messages.showDeletionConsentDialog);
-  const chosen = useWhenOpened(useAppSelector(selectTargets), isOpen);
-  const doomed = useAskedRows(useAppSelector(selectWithoutTrash), isOpen);
+  const chosen = useValueWhenOpened(useAppSelector(selectTargets), isOpen);
+  const doomed = useRowsWhenOpened(useAppSelector(selectWithoutTrash), isOpen);
   return (
     <DeleteLettersDialog
       count={doomed.rows.length}

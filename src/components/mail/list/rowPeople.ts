@@ -1,5 +1,5 @@
 import { createSelector } from '@reduxjs/toolkit';
-import { authorsOf, personIn, splitAddresses } from '../../../shared/mail/addresses';
+import { authorsOf, parseRecipient, splitAddresses } from '../../../shared/mail/addresses';
 import { selectKeptContacts } from '../../../store/contacts/contactLists';
 import type { ContactEntry } from '../../../store/contacts/contactsState';
 import type { MailMessage } from '../../../types/mailMessage';
@@ -31,7 +31,7 @@ export const selectKnownPeople = createSelector([selectKeptContacts], (contacts)
 });
 
 const personOf = (entry: string): RowPerson => {
-  const { shown: name, email } = personIn(entry);
+  const { shown: name, email } = parseRecipient(entry);
   return { name, email, entry };
 };
 

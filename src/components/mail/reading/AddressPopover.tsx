@@ -5,7 +5,7 @@ import Tooltip from '@mui/material/Tooltip';
 import { Copy, Search, SquarePen, UserPlus, UserRound } from 'lucide-react';
 import { type ReactElement, type SyntheticEvent, useRef } from 'react';
 import { SECTION } from '../../../constants/sections';
-import { personWithAddress, withOpenDomains } from '../../../shared/mail/addresses';
+import { personWithAddress, exposeLookalikeDomains } from '../../../shared/mail/addresses';
 import { openContact, openNewContactTab } from '../../../store/contacts/contactTabs';
 import type { ContactEntry } from '../../../store/contacts/contactsState';
 import { beginLetter } from '../../../store/mail/drafts/beginLetter';
@@ -106,7 +106,7 @@ function AddressCard({ name, email, contact, certificate, close }: AddressCardPr
         <div className="facts">
           <div className="name">{shown}</div>
           {known?.organization && <div className="more">{known.organization}</div>}
-          <div className="more">{withOpenDomains(email)}</div>
+          <div className="more">{exposeLookalikeDomains(email)}</div>
           {known?.certificates && known.certificates.length > 0 && (
             <div className="certificates">
               {known.certificates.slice(0, MOST_CERTIFICATES).map((certificate, place) => (

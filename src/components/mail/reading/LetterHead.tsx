@@ -2,11 +2,11 @@ import { styled } from '@mui/material/styles';
 import { ChevronDown, ChevronUp, Paperclip } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { FolderFlag } from '../../../constants/mailFlags';
-import { authorsOf, getEmail, withOpenDomains } from '../../../shared/mail/addresses';
+import { authorsOf, getEmail, exposeLookalikeDomains } from '../../../shared/mail/addresses';
 import { letterTime } from '../../../shared/text/dates';
 import { isPast } from '../../../shared/text/isPast';
 import {
-  badInWords,
+  describeInvalidSignature,
   letterVerdict,
   type LetterVerdict,
   signerInWords,
@@ -105,7 +105,7 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
   const signer = letter.isSigned && signerInWords(verdict);
   // While a letter is not decrypted, nothing can be said about its signature.
   const isBad = verdict.status === 'bad' && (!letter.isDecrypted || letter.decryptStatus);
-  const warning = letter.isSigned && (isBad ? badInWords(verdict) : verdict.warning);
+  const warning = letter.isSigned && (isBad ? describeInvalidSignature(verdict) : verdict.warning);
   return (
     <Head>
       <PersonAvatar name={name} email={email} entry={author} size={40} />
@@ -121,7 +121,9 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
               <EllipsisText>{name}</EllipsisText>
             </button>
           </AddressPopover>
-          {strangers.length > 0 && <span className="address">{withOpenDomains(strangers.join(', '))}</span>}
+          {strangers.length > 0 && (
+            <span className="address">{exposeLookalikeDomains(strangers.join(', '))}</span>
+          )}
           <time>{letterTime(Date)}</time>
           {letter.localMessage && !letter.isUnfiled && <LocalOnlyNote letter={letter} />}
           <MessageSecurityBadge letter={letter} />

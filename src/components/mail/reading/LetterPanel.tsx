@@ -1,10 +1,10 @@
 import { useEffect, useEffectEvent } from 'react';
 import { selectChosenAccount } from '../../../store/mail/accounts/mailAccountsSlice';
-import { readWith } from '../../../store/mail/letters/readLetters';
+import { lettersToMarkRead } from '../../../store/mail/letters/readLetters';
 import { markShownRead } from '../../../store/mail/list/showLetter';
 import { MAIL_ROUTE } from '../../../store/mail/messagesState';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
-import { useLast } from '../../common/dialogs/useLast';
+import { useLastDefined } from '../../common/dialogs/useLastDefined';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { MessageView } from './MessageView';
 import { SignDetailsPanel } from './SignDetailsPanel';
@@ -16,14 +16,14 @@ export function LetterPanel() {
   const selectedId = useAppSelector(({ messages }) => messages.selectedMessageId);
   // After another row is selected, the previous letters stay until the new ones are loaded. Until then, this is still the
   // previous id.
-  const openedId = useLast(letters?.some(({ id }) => id === selectedId) ? selectedId : undefined);
+  const openedId = useLastDefined(letters?.some(({ id }) => id === selectedId) ? selectedId : undefined);
   const showsDetails = useAppSelector(({ user }) => user.signDetailsRoute === MAIL_ROUTE);
   const marksRead = useAppSelector(
     (state) => selectChosenAccount(state)?.mailAccountCommonParams?.markAsRead,
   );
   const mark = useEffectEvent(() => letters && dispatch(markShownRead(letters, openedId)));
   // Changes if the conversation has got new letters, so that these are marked as read, too.
-  const newest = readWith(letters ?? [], openedId).at(-1)?.id;
+  const newest = lettersToMarkRead(letters ?? [], openedId).at(-1)?.id;
   useEffect(() => {
     if (marksRead) mark();
   }, [marksRead, newest]);

@@ -1,20 +1,20 @@
 import type { MailMessage } from '../../../types/mailMessage';
 import { AppIconButton } from '../../common/actions/AppIconButton';
 import { MoreActionsMenu } from '../../common/actions/MoreActionsMenu';
-import { beginsGroup, listed, useLetterActions } from './useLetterActions';
+import { beginsGroup, applicableActions, useLetterActions } from './useLetterActions';
 
 export function MessageActions({ letter }: { readonly letter: MailMessage }) {
   const { actions, dialogs } = useLetterActions(letter);
   const { reply, forward, replyToAll, print, save, check, open, keep, remove } = actions;
   return (
     <>
-      {listed(reply, forward, replyToAll).map(({ text, icon, action }) => (
+      {applicableActions(reply, forward, replyToAll).map(({ text, icon, action }) => (
         <AppIconButton key={text} title={text} icon={icon} clickAction={action} />
       ))}
       <MoreActionsMenu
         list={[
-          ...listed(reply, replyToAll, forward),
-          ...listed(beginsGroup(print), save, check, open, keep),
+          ...applicableActions(reply, replyToAll, forward),
+          ...applicableActions(beginsGroup(print), save, check, open, keep),
           beginsGroup(remove),
         ]}
       />

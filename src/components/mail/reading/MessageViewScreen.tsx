@@ -7,7 +7,7 @@ import { useTabKey, useTabRoute } from '../../shell/tabPlace';
 import type { MailMessage } from '../../../types/mailMessage';
 import { MessageView } from './MessageView';
 import { SignDetailsPanel } from './SignDetailsPanel';
-import { beginsGroup, listed, useLetterActions } from './useLetterActions';
+import { beginsGroup, applicableActions, useLetterActions } from './useLetterActions';
 
 /** The letter is aligned with the texts of other screens. */
 const Paper = styled(Stacked)(({ theme: { look, palette } }) => ({
@@ -51,8 +51,8 @@ function MessageToolbar({ letter, shown }: MessageToolbarProps) {
   const { reply, forward, replyToAll, remove, read, toFolder, keep, print, save, check, open } = actions;
   return (
     <Toolbar
-      actions={listed(reply, forward, replyToAll, remove, read, toFolder, keep)}
-      more={listed(beginsGroup(print), save, check, open)}
+      actions={applicableActions(reply, forward, replyToAll, remove, read, toFolder, keep)}
+      more={applicableActions(beginsGroup(print), save, check, open)}
     >
       {dialogs}
     </Toolbar>

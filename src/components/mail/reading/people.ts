@@ -1,4 +1,4 @@
-import { getEmail, withOpenDomains } from '../../../shared/mail/addresses';
+import { getEmail, exposeLookalikeDomains } from '../../../shared/mail/addresses';
 import type { MailMessage } from '../../../types/mailMessage';
 
 interface Recipients {
@@ -19,14 +19,14 @@ export const allRecipients = (letter: MailMessage): readonly string[] =>
 type IsUser = (email: string) => boolean;
 
 const named = (email: string, isUser: IsUser): string =>
-  isUser(email) ? `Вам(${email})` : withOpenDomains(email);
+  isUser(email) ? `Вам(${email})` : exposeLookalikeDomains(email);
 
 /** Returns "Вам и ещё 2", or "anna@office.ru и ещё 2" if the user is not among the recipients. */
 export function recipientsInShort(letter: MailMessage, isUser: IsUser): string {
   const all = allRecipients(letter).map(getEmail);
   const [first = '', ...others] = all;
   if (others.length === 0) return named(first, isUser);
-  return `${all.some(isUser) ? 'Вам' : withOpenDomains(first)} и ещё ${others.length}`;
+  return `${all.some(isUser) ? 'Вам' : exposeLookalikeDomains(first)} и ещё ${others.length}`;
 }
 
 /** Returns labels with addresses: "Кому" with those in `To`, "Копия" with those in `Cc`, and so on. */

@@ -187,7 +187,7 @@ export function useLetterActions(letter: MailMessage, shown?: readonly MailMessa
 }
 
 /** Removes the actions that do not apply. */
-export const listed = (...actions: readonly (MenuAction | false)[]): readonly MenuAction[] =>
+export const applicableActions = (...actions: readonly (MenuAction | false)[]): readonly MenuAction[] =>
   actions.filter((action) => action !== false);
 
 export const beginsGroup = (action: MenuAction): MenuAction => ({ ...action, beginsGroup: true });

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { translateFolderNameToRu } from '../../../shared/mail/mailFolders';
 import { ConfirmDialog } from '../../common/dialogs/ConfirmDialog';
 import { RadioLines } from '../../common/fields/RadioLines';
-import { useLast } from '../../common/dialogs/useLast';
+import { useLastDefined } from '../../common/dialogs/useLastDefined';
 
 interface DropFoldersDialogProps {
   /** Names of the folders. The dialog is open while there are any. */
@@ -13,7 +13,7 @@ interface DropFoldersDialogProps {
 
 /** Asks whether the letters in folders that the user has switched off are kept or deleted. */
 export function DropFoldersDialog({ names, close, drop }: DropFoldersDialogProps) {
-  const shown = useLast(names.length > 0 ? names : undefined) ?? [];
+  const shown = useLastDefined(names.length > 0 ? names : undefined) ?? [];
   const [choice, setChoice] = useState<'save' | 'delete'>('save');
   const isOne = shown.length === 1;
   const list = shown.map(translateFolderNameToRu).join('», «');

@@ -7,7 +7,7 @@ import { LoadingOverlay } from '../../common/dialogs/LoadingOverlay';
 import { PanelBody } from '../../common/layout';
 import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
 import { useTabRoute } from '../../shell/tabPlace';
-import { useUnsaved } from '../../shell/useUnsaved';
+import { useUnsavedQuestion } from '../../shell/useUnsavedQuestion';
 import { useAccount } from '../useAccount';
 import { DropFoldersDialog } from './DropFoldersDialog';
 import { ReportsTick } from './ReportsTick';
@@ -28,7 +28,7 @@ export function SpecialFoldersPanel({ isOpen, close, accountId }: SpecialFolders
     setIsEdited(false);
     close();
   };
-  const { ask, question } = useUnsaved(isEdited, leave);
+  const { ask, question } = useUnsavedQuestion(isEdited, leave);
   const askAndLeave = ask ?? leave;
   return (
     <>

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { isAlike } from '../../../shared/isAlike';
+import { haveSameJson } from '../../../shared/haveSameJson';
 import { saveMailings } from '../../../store/mail/accounts/saveLists';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { MailingSettings } from '../../../types/mailRules';
@@ -8,7 +8,7 @@ import { InputField } from '../../common/fields/InputField';
 import { RadioLines } from '../../common/fields/RadioLines';
 import { SettingWrapper } from '../../common/fields/SettingWrapper';
 import { TickLine } from '../../common/fields/TickLine';
-import { useLast } from '../../common/dialogs/useLast';
+import { useLastDefined } from '../../common/dialogs/useLastDefined';
 import { useTabRoute } from '../../shell/tabPlace';
 import { EditorForm } from '../EditorForm';
 import { type EditorExits, EditorPanel } from '../EditorPanel';
@@ -33,7 +33,7 @@ interface FileMailingEditorProps {
 /** Panel for editing or creating an automatic mailing of files. */
 export function FileMailingEditor({ accountId, edited, close }: FileMailingEditorProps) {
   const { account } = useAccount(accountId);
-  const shown = useLast(edited);
+  const shown = useLastDefined(edited);
   const mailing = account.mailAccountMailings?.find(({ id }) => id === shown);
   return (
     <EditorPanel isOpen={edited !== undefined} close={close} title="Добавить рассылку">
@@ -58,7 +58,7 @@ function Editor({ accountId, mailing, leave, askAndLeave, onEdited }: EditorProp
   /** The mailing as it was when the panel opened. */
   const [begun] = useState(() => mailing ?? newMailing(mailings));
   const [form, setForm] = useState(begun);
-  const isEdited = !isAlike(form, begun);
+  const isEdited = !haveSameJson(form, begun);
   useEffect(() => onEdited(isEdited), [isEdited, onEdited]);
   const { foldersPaths } = form;
   const moveFolders = moveFoldersOf(form);

@@ -12,7 +12,15 @@ import { FieldFrame } from '../../common/fields/FieldFrame';
 import { FieldRow } from '../../common/fields/FieldRow';
 import { InputField } from '../../common/fields/InputField';
 import { RuleRecipientsField } from '../RuleRecipientsField';
-import { asSize, type FormCondition, severitiesOf, STATUSES, TYPES, VALUE_OF, withType } from './ruleForm';
+import {
+  asSize,
+  type FormCondition,
+  comparisonsFor,
+  STATUSES,
+  TYPES,
+  VALUE_KINDS,
+  withType,
+} from './ruleForm';
 
 const MOST_ADDRESSES = 3;
 const LONGEST_SIZE = 6;
@@ -46,9 +54,9 @@ export function ConditionFields({
   remove,
 }: ConditionFieldsProps) {
   const { type, matchSeverity = 'contain', status = 'signed' } = condition;
-  const severities = severitiesOf(type, matchSeverity);
+  const severities = comparisonsFor(type, matchSeverity);
   const change = (changes: Partial<RuleCondition>): void => onChange({ ...condition, ...changes });
-  const isAboutPeople = VALUE_OF[type] === 'people';
+  const isAboutPeople = VALUE_KINDS[type] === 'people';
   return (
     <Row>
       <div className="fields">
@@ -69,7 +77,7 @@ export function ConditionFields({
               onChange={(chosen) => change({ matchSeverity: chosen })}
             />
           )}
-          {VALUE_OF[type] === 'status' && (
+          {VALUE_KINDS[type] === 'status' && (
             <ChoiceField
               label="Письма"
               width={180}
@@ -110,7 +118,7 @@ interface ValueFieldProps extends Pick<ConditionFieldsProps, 'condition' | 'erro
 }
 
 function ValueField({ condition: { type, value }, error, change }: ValueFieldProps) {
-  const used = VALUE_OF[type];
+  const used = VALUE_KINDS[type];
   switch (used) {
     case 'text':
       return (

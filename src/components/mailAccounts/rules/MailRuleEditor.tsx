@@ -1,6 +1,6 @@
 import FormHelperText from '@mui/material/FormHelperText';
 import { useEffect, useState } from 'react';
-import { isAlike } from '../../../shared/isAlike';
+import { haveSameJson } from '../../../shared/haveSameJson';
 import { saveRules } from '../../../store/mail/accounts/saveLists';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { MailProcessingRule, RuleAction } from '../../../types/mailRules';
@@ -9,7 +9,7 @@ import { InputField } from '../../common/fields/InputField';
 import { LinkButton } from '../../common/actions/LinkButton';
 import { RadioLines } from '../../common/fields/RadioLines';
 import { SettingWrapper } from '../../common/fields/SettingWrapper';
-import { useLast } from '../../common/dialogs/useLast';
+import { useLastDefined } from '../../common/dialogs/useLastDefined';
 import { useRecentContacts } from '../../composer/useRecentContacts';
 import { useTabRoute } from '../../shell/tabPlace';
 import { EditorForm } from '../EditorForm';
@@ -46,7 +46,7 @@ interface MailRuleEditorProps {
 
 export function MailRuleEditor({ accountId, edited, close, onSave }: MailRuleEditorProps) {
   const { account } = useAccount(accountId);
-  const shown = useLast(edited);
+  const shown = useLastDefined(edited);
   const rule = account.mailProcessingRules?.find(({ id }) => id === shown);
   return (
     <EditorPanel
@@ -76,7 +76,7 @@ function Editor({ accountId, rule: given, leave, onEdited, onSave }: EditorProps
   const [rule] = useState(given);
   const [begun] = useState(() => formOf(rule, rules));
   const [form, setForm] = useState(begun);
-  const isEdited = !isAlike(form, begun);
+  const isEdited = !haveSameJson(form, begun);
   useEffect(() => onEdited(isEdited), [isEdited, onEdited]);
   const { name, isAtLeastOne, conditions, action } = form;
   const { missing, look } = useMissingFolders([action.saveAttachmentsPath]);

@@ -34,7 +34,7 @@ export const TYPES: Readonly<Record<RuleCondition['type'], string>> = {
 };
 
 /** The kind of value that the user enters for a condition of each type. */
-export const VALUE_OF: Readonly<
+export const VALUE_KINDS: Readonly<
   Record<RuleCondition['type'], 'people' | 'text' | 'size' | 'day' | 'status' | 'nothing'>
 > = {
   default: 'nothing',
@@ -66,11 +66,11 @@ const OF_TEXTS = {
  * Returns the comparisons for a type, the default one first. Dates have "==" only if it is selected already. Earlier versions
  * offered it, and without it, saving such a rule would change its meaning to "before this day".
  */
-export function severitiesOf(
+export function comparisonsFor(
   type: RuleCondition['type'],
   chosen?: Severity,
 ): Readonly<Partial<Record<Severity, string>>> {
-  const value = VALUE_OF[type];
+  const value = VALUE_KINDS[type];
   switch (value) {
     case 'day':
       return { '<': 'До', '>': 'После', ...(chosen === '==' && { '==': OF_TEXTS['=='] }) };
@@ -92,14 +92,14 @@ export function severitiesOf(
  * default one.
  */
 function fitting({ type, matchSeverity = 'contain', value, contacts, status }: RuleCondition): RuleCondition {
-  const offered = severitiesOf(type, matchSeverity);
+  const offered = comparisonsFor(type, matchSeverity);
   const usual = Object.keys(offered)[0] as Severity | undefined;
   return {
     type,
     ...(usual && { matchSeverity: matchSeverity in offered ? matchSeverity : usual }),
     value,
     contacts,
-    ...(VALUE_OF[type] === 'status' && { status: status ?? 'signed' }),
+    ...(VALUE_KINDS[type] === 'status' && { status: status ?? 'signed' }),
   };
 }
 
@@ -112,7 +112,7 @@ export const newCondition = (): FormCondition => ({
 
 export function withType(condition: FormCondition, type: RuleCondition['type']): FormCondition {
   const { key, matchSeverity = 'contain' } = condition;
-  const isOffered = matchSeverity in severitiesOf(type);
+  const isOffered = matchSeverity in comparisonsFor(type);
   return {
     key,
     ...fitting({ ...condition, type, value: '', matchSeverity: isOffered ? matchSeverity : undefined }),
@@ -183,7 +183,7 @@ export function contactsError(contacts: readonly NamedAddress[]): string | undef
 }
 
 export function conditionError({ type, value, contacts }: RuleCondition): string | undefined {
-  const used = VALUE_OF[type];
+  const used = VALUE_KINDS[type];
   switch (used) {
     case 'people':
       return contactsError(contacts);

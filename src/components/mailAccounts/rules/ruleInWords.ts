@@ -5,7 +5,7 @@ import { getDeclination } from '../../../shared/text/format';
 import { getObjectEntries } from '../../../shared/objects';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { MailProcessingRule, RuleAction, RuleActionName, RuleCondition } from '../../../types/mailRules';
-import { VALUE_OF } from './ruleForm';
+import { VALUE_KINDS } from './ruleForm';
 
 const MOST_LINES = 3;
 
@@ -42,7 +42,7 @@ const STATUSES = {
  * type.
  */
 function comparison({ type, matchSeverity = 'contain', status, value, contacts }: RuleCondition): string[] {
-  const used = VALUE_OF[type];
+  const used = VALUE_KINDS[type];
   switch (used) {
     case 'nothing':
       return type === 'default' ? [SEVERITIES[matchSeverity], value] : [];

@@ -11,7 +11,7 @@ import { AppIconButton } from '../../common/actions/AppIconButton';
 import { SideBySide } from '../../common/layout';
 import { PanelEntry, PanelList } from '../../common/panels/PanelList';
 import { useTabRoute } from '../../shell/tabPlace';
-import { useChanges } from '../../shell/useChanges';
+import { useUnsavedChanges } from '../../shell/useUnsavedChanges';
 import { DeleteItemDialog } from '../DeleteItemDialog';
 import { useAccount } from '../useAccount';
 import { SignatureEditor } from './SignatureEditor';
@@ -54,7 +54,7 @@ export function MailSignaturesTab({ accountId }: { readonly accountId: number })
    * keeps the new one.
    */
   const [unsaved, setUnsaved] = useState<Readonly<Record<string, UnsavedText>>>({});
-  useChanges(signatures.some(({ id }) => unsaved[id]?.isRefused));
+  useUnsavedChanges(signatures.some(({ id }) => unsaved[id]?.isRefused));
 
   /**
    * Changes the current list, not the rendered one, because an editor reports its last changes after another signature is

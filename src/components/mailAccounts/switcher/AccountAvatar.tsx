@@ -1,7 +1,7 @@
 import { styled } from '@mui/material/styles';
 import { Check, TriangleAlert } from 'lucide-react';
 import { getAvatarStyle } from '../../../shared/contacts/getAvatarStyle';
-import { isLeftOut } from '../../../shared/mail/mailAccounts';
+import { isSkippedBySync } from '../../../shared/mail/mailAccounts';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 
 const Circle = styled('span')(({ theme: { look, palette, typography } }) => ({
@@ -25,7 +25,7 @@ const Circle = styled('span')(({ theme: { look, palette, typography } }) => ({
 /** Initial of an account in its own colour, or a warning if the account is no longer synced after several failures. */
 export function AccountAvatar({ account }: { readonly account: MailAccountRecord }) {
   const { name = '', mail } = account.mailAccountConnectionParams;
-  const isUnreachable = isLeftOut(account);
+  const isUnreachable = isSkippedBySync(account);
   return (
     <Circle
       aria-hidden

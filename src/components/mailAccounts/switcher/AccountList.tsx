@@ -1,5 +1,5 @@
 import { Settings2, UserPlus } from 'lucide-react';
-import { isLeftOut } from '../../../shared/mail/mailAccounts';
+import { isSkippedBySync } from '../../../shared/mail/mailAccounts';
 import { useAppSelector } from '../../../store/state';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import { AppIconButton } from '../../common/actions/AppIconButton';
@@ -36,7 +36,9 @@ export function AccountList({ chosenId, choose, view, add }: AccountListProps) {
               notes={
                 <>
                   <EllipsisText className="note">{mail}</EllipsisText>
-                  {isLeftOut(account) && <EllipsisText className="note">Аккаунт недоступен</EllipsisText>}
+                  {isSkippedBySync(account) && (
+                    <EllipsisText className="note">Аккаунт недоступен</EllipsisText>
+                  )}
                 </>
               }
             >

@@ -1,5 +1,5 @@
 import { useId, useState } from 'react';
-import type { None } from '../../../shared/assertNever';
+import type { AssertEmpty } from '../../../shared/assertNever';
 import type { HandlingSwitch } from '../../../shared/mail/mailAccounts';
 import { useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
@@ -159,7 +159,7 @@ const HABITS = {
 } as const;
 
 /** If this does not compile, add the new switch to `HABITS`, or here if the view does not show it. */
-export type Unlisted = None<
+export type Unlisted = AssertEmpty<
   Exclude<HandlingSwitch, (typeof HABITS)[keyof typeof HABITS][number][0] | 'newLetterNotification'>
 >;
 

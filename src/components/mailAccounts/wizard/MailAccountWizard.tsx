@@ -14,7 +14,7 @@ import { FormSection } from '../../common/fields/FormSection';
 import { LoadingOverlay } from '../../common/dialogs/LoadingOverlay';
 import { useSavedForm } from '../../common/fields/useSavedForm';
 import { useTabRoute } from '../../shell/tabPlace';
-import { useChanges } from '../../shell/useChanges';
+import { useUnsavedChanges } from '../../shell/useUnsavedChanges';
 import { type ConnectionValues, paramsOf, serversFor, valuesOf } from '../connection/connectionForm';
 import { Fields } from '../connection/Fields';
 import { FormNote } from '../connection/FormNote';
@@ -54,7 +54,7 @@ export function MailAccountWizard() {
   const accounts = useAppSelector(({ mailAccounts }) => mailAccounts.mailAccounts);
   const { values, errors, setErrors, change, leaveField, check } = useConnectionForm(valuesOf());
   const [typed, setTyped] = useState<ReadonlySet<string>>(new Set());
-  useChanges(typed.size > 0);
+  useUnsavedChanges(typed.size > 0);
   const [isSecondStep, setIsSecondStep] = useState(false);
   const [failure, setFailure] = useState<ConnectionFailure>();
   const [folders, setFolders] = useState<SpecialFolders>({});

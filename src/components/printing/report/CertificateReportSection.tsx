@@ -11,7 +11,7 @@ import {
   Subtitle,
   Thumbprint,
   Validity,
-  verdict,
+  negatedUnless,
 } from './reportLines';
 import type { ReportedCertificate } from './reportContents';
 
@@ -22,7 +22,7 @@ export function CertificateReportSection({ certificate }: { readonly certificate
   return (
     <>
       <StatusLine isValid={status} reason={certificate.reason}>
-        {`Сертификат ${isUnproven ? 'не проверен' : verdict(status, 'действителен')}`}
+        {`Сертификат ${isUnproven ? 'не проверен' : negatedUnless(status, 'действителен')}`}
       </StatusLine>
       <Issuer certificate={certificate} />
       <Subject certificate={certificate} />
@@ -41,7 +41,7 @@ export function CertificateReportSection({ certificate }: { readonly certificate
       <Subtitle>
         {'Цепочка сертификации '}
         <Text style={{ color: isChainValid ? GOOD : BAD }}>
-          {isUnproven ? 'не проверена' : verdict(isChainValid, 'действительна')}
+          {isUnproven ? 'не проверена' : negatedUnless(isChainValid, 'действительна')}
         </Text>
       </Subtitle>
       {chain.map((item, index) => (

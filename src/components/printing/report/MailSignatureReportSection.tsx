@@ -1,6 +1,11 @@
 import { Text } from '@react-pdf/renderer';
 import { tally } from '../../../shared/text/format';
-import { doubtedSigner, otherAddress, otherDay, signersOf } from '../../../shared/mail/letterVerdict';
+import {
+  doubtedSigner,
+  signerAddressWarning,
+  signingDayWarning,
+  signersOf,
+} from '../../../shared/mail/letterVerdict';
 import { signingTimeInWords } from '../../../shared/certificates/signingTimeInWords';
 import {
   inOneLine,
@@ -10,7 +15,7 @@ import {
   StatusLine,
   Subtitle,
   timeOf,
-  verdict,
+  negatedUnless,
 } from './reportLines';
 import type { ReportedLetter } from './reportContents';
 
@@ -22,12 +27,12 @@ export function MailSignatureReportSection({ letter }: { readonly letter: Report
   const isUnproven = verifyStatus && doubted?.isUnproven === true;
   const isChecked = checkFailure === undefined && !isUnproven;
   const isValid = verifyStatus && certificate !== undefined && !doubted;
-  const warning = otherAddress(letter.From, certificate) ?? otherDay(letter);
+  const warning = signerAddressWarning(letter.From, certificate) ?? signingDayWarning(letter);
   return (
     <>
       <StatusLine isValid={isValid} reason={checkFailure}>
         {isChecked
-          ? `Электронная подпись ${verdict(isValid, 'действительна')}`
+          ? `Электронная подпись ${negatedUnless(isValid, 'действительна')}`
           : 'Не удалось проверить подпись'}
       </StatusLine>
       {isChecked && certificate && !verifyStatus && (

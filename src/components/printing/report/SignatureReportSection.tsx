@@ -7,7 +7,7 @@ import {
   signatureVerdict,
 } from '../../../store/documents/signatureVerdict';
 import type { SignerProps } from '../../../types/signatures';
-import { Line, StatusLine, Subtitle, timeOf, verdict as inWords } from './reportLines';
+import { Line, StatusLine, Subtitle, timeOf, negatedUnless as inWords } from './reportLines';
 import type { ReportedFile } from './reportContents';
 import { SignerReportBlock } from './SignerReportBlock';
 

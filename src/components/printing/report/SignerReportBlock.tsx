@@ -14,7 +14,7 @@ import {
   SignerCertificate,
   StatusLine,
   timeOf,
-  verdict,
+  negatedUnless,
 } from './reportLines';
 
 interface SignerReportBlockProps {
@@ -45,17 +45,17 @@ export function SignerReportBlock({ signer, number }: SignerReportBlockProps) {
       {/* An OCSP response that contradicts a valid signature is forged or later than the signature, so it is left out. */}
       {isCades && (wasGood || (wasGood === false && !isCertChainValid)) && (
         <Line label="Сертификат ">
-          {`${verdict(wasGood, 'действовал')} на момент подписания ${responder ? `, проверено на ${quoted(responder)}` : ''}`}
+          {`${negatedUnless(wasGood, 'действовал')} на момент подписания ${responder ? `, проверено на ${quoted(responder)}` : ''}`}
         </Line>
       )}
       <Line label="Математическая корректность ">
         {signer.isValidSign || isSignatureWrong(signer)
-          ? verdict(signer.isValidSign, 'верна')
+          ? negatedUnless(signer.isValidSign, 'верна')
           : 'не проверена'}
       </Line>
       {!isCades && certs.length > 0 && (
         <Line label="Цепочка сертификатов ">
-          {certs[0]?.isUnproven ? 'не проверена' : verdict(isCertChainValid, 'действительна')}
+          {certs[0]?.isUnproven ? 'не проверена' : negatedUnless(isCertChainValid, 'действительна')}
         </Line>
       )}
       {certs.length > 0 && <SignerCertificate certificate={certs[0]} />}

@@ -18,7 +18,8 @@ const styles = StyleSheet.create({
 });
 
 /** Returns the word, with the prefix "не" if the result is not valid. */
-export const verdict = (isValid: boolean | undefined, word: string): string => (isValid ? word : `не${word}`);
+export const negatedUnless = (isValid: boolean | undefined, word: string): string =>
+  isValid ? word : `не${word}`;
 
 export const NO_DATA = 'нет данных';
 export const timeOf = (moment: Moment | undefined): string => longTime(moment) || NO_DATA;

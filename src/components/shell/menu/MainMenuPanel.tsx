@@ -10,7 +10,7 @@ import { selectCurrentRoute } from '../../../store/user/selectors';
 import { userActions } from '../../../store/user/userSlice';
 import { AppIconButton } from '../../common/actions/AppIconButton';
 import { AppTooltip } from '../../common/text/AppTooltip';
-import { LETS_CLICKS_THROUGH, useClickBeside } from '../../common/panels/useClickBeside';
+import { LETS_CLICKS_THROUGH, useClickOutside } from '../../common/panels/useClickOutside';
 import type { MenuSection } from '../area';
 import { useAreas } from '../joinAreas';
 
@@ -109,7 +109,7 @@ export const MainMenuPanel = ({ isOpen, handleCloseRoutesPanel }: MainMenuPanelP
     void saveHomeTabToDb(JSON.stringify({ route, label }));
   };
 
-  const panel = useClickBeside(isOpen, handleCloseRoutesPanel);
+  const panel = useClickOutside(isOpen, handleCloseRoutesPanel);
   return (
     <Drawer
       open={isOpen}

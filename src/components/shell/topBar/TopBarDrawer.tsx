@@ -5,7 +5,7 @@ import { type ReactNode, useDeferredValue, useEffect } from 'react';
 import { AppIconButton } from '../../common/actions/AppIconButton';
 import { PanelHead } from '../../common/panels/PanelHead';
 import { unlessDoubleClick } from '../../common/dialogs/unlessDoubleClick';
-import { LETS_CLICKS_THROUGH, useClickBeside } from '../../common/panels/useClickBeside';
+import { LETS_CLICKS_THROUGH, useClickOutside } from '../../common/panels/useClickOutside';
 
 const Foot = styled('div')(({ theme: { look } }) => ({
   flex: 'none',
@@ -62,7 +62,7 @@ export function TopBarDrawer({
     style.setProperty(PANEL_WIDTH, `${width}px`);
     return () => void style.removeProperty(PANEL_WIDTH);
   }, [isOpen, width]);
-  const panel = useClickBeside(isOpen && canOpen && !ask, close);
+  const panel = useClickOutside(isOpen && canOpen && !ask, close);
   return (
     <Drawer
       anchor="right"

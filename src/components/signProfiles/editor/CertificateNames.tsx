@@ -1,5 +1,5 @@
 import { styled } from '@mui/material/styles';
-import { asKeptNow } from '../../../store/certificates/withCurrentStatus';
+import { withStatusOrImportHint } from '../../../store/certificates/withCurrentStatus';
 import { useAppSelector } from '../../../store/state';
 import type { PkiItem } from '../../../types/pkiItem';
 import { CertificateCategoryIcon } from '../../certificateViews/CertificateCategoryIcon';
@@ -29,7 +29,7 @@ export const CertificateNames = ({ certificates }: { readonly certificates: read
 );
 
 function CertificateName({ certificate }: { readonly certificate: PkiItem }) {
-  const known = useAppSelector((state) => asKeptNow(state, certificate));
+  const known = useAppSelector((state) => withStatusOrImportHint(state, certificate));
   const { category, status, isUnproven } = known;
   return (
     <span className={status === false ? 'broken' : undefined}>

@@ -10,7 +10,7 @@ import { useTabRoute } from '../../shell/tabPlace';
 import { ItemLine } from '../ItemLine';
 import { EditAndRemove, SignCertificateEditCard } from '../SignCertificateEditCard';
 import { SignParamsEditor } from '../SignParamsEditor';
-import { hasStamp, needsStamp } from '../timestampErrors';
+import { hasTimestamp, needsTimestamp } from '../timestampErrors';
 import { TimestampSettingsForm } from '../TimestampSettingsForm';
 import { useProfileDraft } from './useProfileDraft';
 
@@ -36,7 +36,7 @@ export function SignCertificateEditorBlock() {
   const { selectedCertificateOfSign: certificate, signatureStandard, settingsCMS, settingsCAdES } = draft;
   // With CAdES-BES, only imported profiles have time stamps. For these, the form is shown so that they can be switched off.
   const hadStamps = useAppSelector(({ settings }) =>
-    hasStamp(undefined, settings.settingsProfile[index]?.settingsCMS),
+    hasTimestamp(undefined, settings.settingsProfile[index]?.settingsCMS),
   );
 
   const chooseCertificate = (): void => {
@@ -102,14 +102,14 @@ export function SignCertificateEditorBlock() {
         handleAddStampToPdf={() => dispatch(changeProfileAddStampToPdf(index))}
         openStampSettings={() => dispatch(openStampSettings(route))}
       />
-      {needsStamp(signatureStandard) ? (
+      {needsTimestamp(signatureStandard) ? (
         <TimestampSettingsForm
           signatureStandard={signatureStandard}
           settings={settingsCAdES}
           saveSettings={(settings) => dispatch(saveSettingsCAdES({ index, settings }))}
         />
       ) : (
-        (hadStamps || hasStamp(signatureStandard, settingsCMS)) && (
+        (hadStamps || hasTimestamp(signatureStandard, settingsCMS)) && (
           <TimestampSettingsForm
             signatureStandard={signatureStandard}
             settings={settingsCMS}

@@ -11,7 +11,7 @@ import { FormSection } from '../../common/fields/FormSection';
 import { useSavedForm } from '../../common/fields/useSavedForm';
 import { useTabRoute } from '../../shell/tabPlace';
 import { useCloseTab } from '../../shell/useCloseTab';
-import { useChanges } from '../../shell/useChanges';
+import { useUnsavedChanges } from '../../shell/useUnsavedChanges';
 import { EncryptionCertificatesEditor } from './EncryptionCertificatesEditor';
 import { ProfileOperationsEditor } from './ProfileOperationsEditor';
 import { profileErrors } from './profileErrors';
@@ -36,7 +36,7 @@ export function SignProfileSettingsScreen() {
   const stampedPages = useAppSelector(({ documents }) => documents.pdfArbitraryArea[route]);
   const now = JSON.stringify([draft, stamp, stampedPages], withoutDrawing);
   const [begun] = useState(now);
-  useChanges(now !== begun);
+  useUnsavedChanges(now !== begun);
   const errors = profileErrors(draft);
   const { operationSign, operationEncryption, profileName = '' } = draft;
 

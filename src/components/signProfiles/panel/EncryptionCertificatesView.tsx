@@ -5,7 +5,7 @@ import { Facts } from '../../common/panels/Facts';
 import { CertificateCard } from '../CertificateCard';
 import { PanelSection } from '../../common/panels/PanelSection';
 import { TickLine } from '../../common/fields/TickLine';
-import { ALGORITHMS, FILE_ENCODINGS, knownIn } from '../texts';
+import { ALGORITHMS, FILE_ENCODINGS, keyOrFirst } from '../texts';
 
 export function EncryptionCertificatesView({ profile }: { readonly profile: SignProfile }) {
   const isProviderMissing = useAppSelector(selectIsProviderMissing);
@@ -22,8 +22,8 @@ export function EncryptionCertificatesView({ profile }: { readonly profile: Sign
       <PanelSection title="Параметры шифрования">
         <Facts
           rows={[
-            ['Алгоритм шифрования', ALGORITHMS[knownIn(ALGORITHMS, encryptionAlgorithm)]],
-            ['Кодировка файлов', FILE_ENCODINGS[knownIn(FILE_ENCODINGS, fileEncoding)]],
+            ['Алгоритм шифрования', ALGORITHMS[keyOrFirst(ALGORITHMS, encryptionAlgorithm)]],
+            ['Кодировка файлов', FILE_ENCODINGS[keyOrFirst(FILE_ENCODINGS, fileEncoding)]],
           ]}
         />
         {profile.deleteSourceFiles && <TickLine label="Удалить файлы после шифрования" checked disabled />}

@@ -2,7 +2,7 @@ import { FileText, Settings2 } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { shortDate } from '../../../shared/text/dates';
 import { isPast } from '../../../shared/text/isPast';
-import { asKeptNow } from '../../../store/certificates/withCurrentStatus';
+import { withStatusOrImportHint } from '../../../store/certificates/withCurrentStatus';
 import { nameOfProfile } from '../../../store/signProfiles/nameOfProfile';
 import { useAppSelector } from '../../../store/state';
 import type { PkiItem } from '../../../types/pkiItem';
@@ -48,7 +48,7 @@ export const ProfileList = ({ profiles, chosen, choose, showDetails, children }:
 );
 
 function CertificateNotes({ certificate }: { readonly certificate: PkiItem }) {
-  const known = useAppSelector((state) => asKeptNow(state, certificate));
+  const known = useAppSelector((state) => withStatusOrImportHint(state, certificate));
   const { issuerFriendlyName, subjectFriendlyName, notAfter } = known;
   return (
     <>

@@ -3,7 +3,7 @@ import { useAppDispatch } from '../../../store/state';
 import { nameOfService, removeTrustedService } from '../../../store/webApi/allowedServices';
 import type { TrustedServiceRecord } from '../../../types/trustedService';
 import { ConfirmDialog } from '../../common/dialogs/ConfirmDialog';
-import { useLast } from '../../common/dialogs/useLast';
+import { useLastDefined } from '../../common/dialogs/useLastDefined';
 import { useTabRoute } from '../../shell/tabPlace';
 
 /** The profile or allowed web service to delete. */
@@ -19,7 +19,7 @@ interface RemovalQuestionProps {
 export function RemovalQuestion({ removed, close }: RemovalQuestionProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
-  const shown = useLast(removed);
+  const shown = useLastDefined(removed);
   const service = shown && 'service' in shown ? shown.service : undefined;
   return (
     <ConfirmDialog

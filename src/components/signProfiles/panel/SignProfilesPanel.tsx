@@ -18,7 +18,7 @@ import { useTabRoute } from '../../shell/tabPlace';
 import { TopBarButton } from '../../shell/topBar/TopBarButton';
 import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
 import { AllowedServices } from '../../webApi/AllowedServices';
-import { isResourceValid } from '../../webApi/resourceVerdict';
+import { isServiceCertificateValid } from '../../webApi/resourceVerdict';
 import { TrustedServiceView } from '../../webApi/TrustedServiceView';
 import { ProfileList } from './ProfileList';
 import { type Removed, RemovalQuestion } from './RemovalQuestion';
@@ -36,7 +36,9 @@ export function SignProfilesPanel() {
   const isTrusted = useAppSelector(
     (state) =>
       selectCommandOfTab(state, route)?.parsedURL.isLocal ||
-      isResourceValid(state.webApi.trustedServices.find(({ name }) => name === caller)?.certificate),
+      isServiceCertificateValid(
+        state.webApi.trustedServices.find(({ name }) => name === caller)?.certificate,
+      ),
   );
   const [isOpen, setIsOpen] = useState(false);
   /** Id of the profile, or name of the web service, whose details are shown instead of the list. */

@@ -4,7 +4,7 @@ import { selectIsAttorneyChanged } from '../../../store/documents/powerOfAttorne
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
 import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
 import { useTabRoute } from '../../shell/tabPlace';
-import { useUnsaved } from '../../shell/useUnsaved';
+import { useUnsavedQuestion } from '../../shell/useUnsavedQuestion';
 import { AttorneyChoice } from './AttorneyChoice';
 
 const closePanel = (): AppThunk => (dispatch, getState) => {
@@ -18,7 +18,7 @@ export function MchdPanel() {
   const isOpen = useAppSelector(({ documents }) => documents.showMCHDPanel);
   const isChanged = useAppSelector((state) => isOpen && selectIsAttorneyChanged(state, route));
   const close = (): void => void dispatch(closePanel());
-  const { ask, question } = useUnsaved(isChanged, close);
+  const { ask, question } = useUnsavedQuestion(isChanged, close);
 
   // Closes the panel, and with it the question, when the user switches to another tab.
   useLayoutEffect(() => () => void dispatch(closePanel()), [route, dispatch]);

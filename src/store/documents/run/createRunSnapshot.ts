@@ -1,6 +1,6 @@
 import { addCertificates } from '../../../shared/certificates/certificateLists';
 import { objectIsEmpty } from '../../../shared/objects';
-import { withCurrentStatus, isNotInStore } from '../../certificates/withCurrentStatus';
+import { withCurrentStatus, needsImport } from '../../certificates/withCurrentStatus';
 import { selectIsForEncryption } from '../../certificates/lists';
 import { DATA_PATHS } from '../../dataPaths';
 import type { RootState } from '../../state';
@@ -29,13 +29,13 @@ export function createRunSnapshot(state: RootState, key: string): RunSnapshot {
     files: documents.uploadedForProcessFiles[route] ?? [],
     operations: documents.processOperations[route] ?? {},
     settings: { ...settings, signCertificate: signer && withCurrentStatus(state, signer) },
-    isSignerMissing: signer && isNotInStore(state, signer),
+    isSignerMissing: signer && needsImport(state, signer),
     recipients: recipients.map((certificate) => ({
       ...withCurrentStatus(state, certificate),
       ...(!selectIsForEncryption(state, certificate) && { isNotForEncryption: true }),
     })),
     missing: recipients
-      .filter((certificate) => isNotInStore(state, certificate))
+      .filter((certificate) => needsImport(state, certificate))
       .flatMap((certificate) => withCurrentStatus(state, certificate).subjectFriendlyName ?? []),
     unreachable: people
       .filter(({ certificates }) => certificates.length === 0)

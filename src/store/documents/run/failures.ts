@@ -13,7 +13,7 @@ export type ResultRow = DocumentFileEntry & {
 };
 
 /** Removes what only the result list needs, before files are opened in another tab. Failed checks are repeated there. */
-export const withoutNotes = ({
+export const withoutResultFields = ({
   failure: _failure,
   place: _place,
   isCopy: _isCopy,
@@ -25,7 +25,10 @@ export const withoutNotes = ({
 });
 
 /** Adds the folder to copies and to files of the same name, to tell them apart. `archive` is the documents folder. */
-export function withPlaces<Row extends ResultRow>(files: readonly Row[], archive: string): readonly Row[] {
+export function withFolderNames<Row extends ResultRow>(
+  files: readonly Row[],
+  archive: string,
+): readonly Row[] {
   const counts = new Map<string, number>();
   for (const { name } of files) counts.set(name, (counts.get(name) ?? 0) + 1);
   const placeOf = ({ dirname, fromTmpDir }: ResultRow) =>

@@ -10,8 +10,8 @@ import type { PowerOfAttorney, RowSignProps } from '../../../types/documents';
 import type { ErrorMsg } from '../../../types/errors';
 import type { FileFacts } from '../../../types/fileInfo';
 import type { PkiItem } from '../../../types/pkiItem';
-import { asKeptNow, withCurrentStatus } from '../../certificates/withCurrentStatus';
-import { checkNow, maySignNow } from '../../certificates/checkCertificates';
+import { withStatusOrImportHint, withCurrentStatus } from '../../certificates/withCurrentStatus';
+import { checkCertificatesOnce, maySignNow } from '../../certificates/checkCertificates';
 import { type Agreement, isAgreed } from '../../requests/agreements';
 import { invokeBackend } from '../../requests/invokeBackend';
 import { requestMain } from '../../requests/requestMain';
@@ -169,7 +169,7 @@ export const findWarnings =
         !signCertificate ||
         isAsked(signCertificate) ||
         dispatch(maySignNow(signCertificate)),
-      dispatch(checkNow(unasked)),
+      dispatch(checkCertificatesOnce(unasked)),
     ]);
     // An unknown revocation status is no reason for a warning.
     const bad = unasked.filter((one) => {
@@ -184,7 +184,7 @@ export const findWarnings =
       ),
       ...faultWithNames(
         'Не все владельцы сертификатов контакта смогут открыть файлы.',
-        missing.map((one) => asKeptNow(getState(), one)),
+        missing.map((one) => withStatusOrImportHint(getState(), one)),
       ),
     ];
     const warnings = {

@@ -2,9 +2,9 @@ import { isPast } from '../../../shared/text/isPast';
 import { withFullStop } from '../../../shared/text/withFullStop';
 import type { LocalContact } from '../../../types/contacts';
 import type { PkiItem } from '../../../types/pkiItem';
-import { asKeptNow, withCurrentStatus, isNotInStore } from '../../certificates/withCurrentStatus';
+import { withStatusOrImportHint, withCurrentStatus, needsImport } from '../../certificates/withCurrentStatus';
 import { checkCertificates } from '../../certificates/checkCertificates';
-import { hasPresentKey, selectIsForEncryption } from '../../certificates/lists';
+import { hasSupportedKeyAlgorithm, selectIsForEncryption } from '../../certificates/lists';
 import { selectContact } from '../../contacts/contactLists';
 import type { ContactEntry } from '../../contacts/contactsState';
 import { nameOf } from '../../mail/drafts/peopleByAddress';
@@ -12,7 +12,7 @@ import type { AppThunk, RootState } from '../../state';
 
 /** Leaves out certificates with other algorithms, which contacts may have for other programs. */
 export const usableCertificates = ({ certificates }: LocalContact): readonly PkiItem[] =>
-  certificates?.filter(hasPresentKey) ?? [];
+  certificates?.filter(hasSupportedKeyAlgorithm) ?? [];
 
 export const canReceive = (contact: LocalContact): boolean => usableCertificates(contact).length > 0;
 
@@ -23,7 +23,7 @@ function selectUsable(state: RootState, contact: LocalContact): readonly PkiItem
   return (
     usableCertificates(contact)
       // Older contacts may have only the name of a certificate, which is not enough to encrypt.
-      .filter((one) => selectIsForEncryption(state, one) && !isNotInStore(state, one))
+      .filter((one) => selectIsForEncryption(state, one) && !needsImport(state, one))
       .map(({ status: _, ...one }) => withCurrentStatus(state, one))
   );
 }
@@ -49,7 +49,7 @@ export function selectMissingOf(state: RootState, contact: LocalContact): readon
   const owners = new Set(selectCertificatesOf(state, contact).map((one) => one.subjectFriendlyName));
   return usableCertificates(contact).filter(
     (one) =>
-      isNotInStore(state, one) &&
+      needsImport(state, one) &&
       !owners.has(one.subjectFriendlyName) &&
       !(one.notAfter && isPast(one.notAfter)),
   );
@@ -79,7 +79,7 @@ export function selectRecipientProblem(state: RootState, chosen: LocalContact): 
   if (!contact) return 'Контакта больше нет в адресной книге.';
   const certificates = selectUsable(state, contact);
   const [missing] = selectMissingOf(state, contact);
-  if (missing) return nameWithReason(asKeptNow(state, missing));
+  if (missing) return nameWithReason(withStatusOrImportHint(state, missing));
   if (certificates.length === 0) return 'У контакта нет сертификата для шифрования.';
   if (certificates.some(isGood)) return undefined;
   const reason = certificates.at(-1)?.reason;

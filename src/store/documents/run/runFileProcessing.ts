@@ -7,7 +7,7 @@ import type { StampAreaSettings, StampPicture } from '../../../types/pdfStamp';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { ResultFileInfo } from '../../../types/processing';
 import { Batcher } from '../../Batcher';
-import { hear } from '../../requests/hear';
+import { listenToMessage } from '../../requests/listenToMessage';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { selectIsOpen } from '../../user/selectors';
@@ -61,18 +61,21 @@ export const runFileProcessing =
     let done = 0;
     const heard = requests.map(({ callbackChannel }, place) => {
       const { id } = order.files[place]!;
-      return hear(`processFile::${callbackChannel}`, (message: ServiceResult<ResultFileInfo[]>) => {
-        if (message.data) done++;
-        gathered.add({
-          id,
-          files: (message.data ?? []).map((file) => ({ ...file, id: file.path })),
-          errorMsgs: message.errorMsgs ?? [],
-        });
-      });
+      return listenToMessage(
+        `processFile::${callbackChannel}`,
+        (message: ServiceResult<ResultFileInfo[]>) => {
+          if (message.data) done++;
+          gathered.add({
+            id,
+            files: (message.data ?? []).map((file) => ({ ...file, id: file.path })),
+            errorMsgs: message.errorMsgs ?? [],
+          });
+        },
+      );
     });
     let result: ProcessFileResult | undefined;
     heard.push(
-      hear(`processFile::result${requests[0]?.callbackChannel}`, (message: ProcessFileResult) => {
+      listenToMessage(`processFile::result${requests[0]?.callbackChannel}`, (message: ProcessFileResult) => {
         result = message;
       }),
     );

@@ -1,7 +1,7 @@
 import { endsWithin } from '../../../shared/endsWithin';
 import type { DocumentFileEntry } from '../../../types/documents';
 import type { PkiItem } from '../../../types/pkiItem';
-import { checkNow } from '../../certificates/checkCertificates';
+import { checkCertificatesOnce } from '../../certificates/checkCertificates';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { checkChangedOutside, checkSignatures } from '../checkSignatures';
@@ -44,7 +44,7 @@ export const stabilizeRunSnapshot =
           ? dispatch(findWarnings(order, selectQuestioned(getState(), signRoute(key))))
           : { warnings: {} },
         // If a certificate of a contact was revoked, the new snapshot uses another one of the same contact.
-        encrypt && sign && dispatch(checkNow(order.recipients ?? [])),
+        encrypt && sign && dispatch(checkCertificatesOnce(order.recipients ?? [])),
       ]);
       for (const { id, name } of found) changed.set(id, name);
       const now = createRunSnapshot(getState(), key);

@@ -14,8 +14,8 @@ import { checkChangedOutside, checkSignatures } from '../checkSignatures';
 import { documentsActions, documentsSlice } from '../documentsSlice';
 import { tabKey } from '../../user/routes';
 import { openDocument } from '../openDocument';
-import { openFilesInTab, openFromOutside, openSignTab } from '../openTabs';
-import { readFactsAnew } from '../readFactsAnew';
+import { openFilesInTab, openFilesFromSystem, openSignTab } from '../openTabs';
+import { refreshFileFacts } from '../refreshFileFacts';
 import { selectRecipientProblem } from './recipients';
 import { createRunSnapshot } from './createRunSnapshot';
 import { makeRequests } from './makeRequests';
@@ -158,14 +158,14 @@ const RENEWALS: Readonly<Record<string, () => Promise<void>>> = {
     const options = { isRoutine: true };
     await Promise.all([
       store.dispatch(checkChangedOutside(route, rows, options)),
-      store.dispatch(readFactsAnew(route, rows)),
+      store.dispatch(refreshFileFacts(route, rows)),
     ]);
     worker.findChangedFiles = () => [];
   },
   'a later check, and a look on his return': async () => {
     const rows = () => store.getState().documents.uploadedForProcessFiles[route]!;
     await store.dispatch(checkSignatures(route, rows()));
-    await store.dispatch(readFactsAnew(route, rows()));
+    await store.dispatch(refreshFileFacts(route, rows()));
     worker.findChangedFiles = () => [];
   },
   'a run that could not begin': async () => {
@@ -271,7 +271,7 @@ it('names a document that was exchanged after it was read in another list, and c
 
   // The system's file manager passes a newer version of the file.
   await store.dispatch(
-    openFromOutside({ uploadedProcessFiles: [at('/new', 2)] as never, uploadedReverseProcessFiles: [] }),
+    openFilesFromSystem({ uploadedProcessFiles: [at('/new', 2)] as never, uploadedReverseProcessFiles: [] }),
   );
   route = store.getState().user.userTabs.at(-1)!.route;
   store.dispatch(documentsActions.setProcessOperations({ index: route, data: { sign: true } }));
@@ -305,7 +305,7 @@ it('names no file that has changed by the signature of its user alone', async ()
   worker.findChangedFiles = () => ['/s.sig'];
   worker.readFilesAnew = () => [at(1)];
   const stale = listed.map((file) => ({ ...file, ctime: new Date(0) }));
-  await store.dispatch(readFactsAnew(route, stale));
+  await store.dispatch(refreshFileFacts(route, stale));
   await attempt({ hasReadDocuments });
   expect(hasReadDocuments).toHaveBeenLastCalledWith([]);
 

@@ -3,7 +3,7 @@ import type { ProcessOperations } from '../../../types/batches';
 import type { ProcessSettings } from '../../../types/documents';
 import { initialUserState } from '../../user/userState';
 import type { RunSnapshot } from './run';
-import { type RunPlace, validateSignAndEncryptRun } from './validateSignAndEncryptRun';
+import { type RunEnvironment, validateSignAndEncryptRun } from './validateSignAndEncryptRun';
 import { warningQuestion } from './warnings';
 
 const aFile = (path: string, fromTmpDir?: boolean) => {
@@ -27,8 +27,8 @@ const anOrder = (operations: ProcessOperations, settings: ProcessSettings = {}, 
 const { providerInfo } = initialUserState.aboutInfo;
 const all = { ...providerInfo, isCspAvailable: true, cadesEnabled: true, tspStatus: true, ocspStatus: true };
 const around = { platform: 'linux', isFolderMissing: false, areFilesToCome: false };
-const place: RunPlace = { providerInfo: all, ...around };
-const without = (missing: object): Partial<RunPlace> => ({ providerInfo: { ...all, ...missing } });
+const place: RunEnvironment = { providerInfo: all, ...around };
+const without = (missing: object): Partial<RunEnvironment> => ({ providerInfo: { ...all, ...missing } });
 
 const signed = (settings: ProcessSettings) => anOrder({ sign: true }, settings);
 const stamped = (signatureStandard: string, settingsCAdES = {}, signCertificate: object = ZODE) =>
@@ -38,7 +38,7 @@ const HALF_PROXY = { TSP, useProxy: true, proxyAdress: 'p' };
 const onTwoDisks = { files: [aFile('/a/1.pdf'), aFile('/b/2.pdf')] };
 const ofLetter = { files: [aFile('/tmp/x/1.pdf', true)] };
 
-it.each<[string, RunSnapshot, Partial<RunPlace>, RegExp | undefined]>([
+it.each<[string, RunSnapshot, Partial<RunEnvironment>, RegExp | undefined]>([
   ['no files and nothing to do', anOrder({}, {}, { files: [] }), {}, /хотя бы один документ/],
   ['nothing to do', anOrder({}), {}, /хотя бы одну операцию/],
   ['a chosen folder that is gone', anOrder({ sign: true }), { isFolderMissing: true }, /не найдена/],

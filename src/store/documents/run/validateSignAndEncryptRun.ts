@@ -6,7 +6,7 @@ import type { UserState } from '../../user/userState';
 import type { RunSnapshot } from './run';
 
 /** What a run depends on besides its snapshot. */
-export interface RunPlace {
+export interface RunEnvironment {
   readonly providerInfo: UserState['aboutInfo']['providerInfo'];
   readonly platform: string;
   /** The folder for the results is not there. */
@@ -37,7 +37,7 @@ const NO_RECIPIENT = 'Для шифрования выберите хотя бы
 const NO_FOLDER = 'Укажите папку для сохранения результата';
 
 /** The form row to focus for each validation error. */
-export const EMPTY_ROWS: Readonly<Record<string, string>> = {
+export const ROW_OF_ERROR: Readonly<Record<string, string>> = {
   [NO_SIGNER]: 'Подписать',
   [NO_RECIPIENT]: 'Зашифровать',
   [NO_FOLDER]: 'Сохранить в',
@@ -50,7 +50,7 @@ const FULL_PATH = /^([a-z]:)?[\\/]/i;
 
 function ofStampedSignature(
   { settings }: RunSnapshot,
-  { providerInfo, platform }: RunPlace,
+  { providerInfo, platform }: RunEnvironment,
 ): readonly Check[] {
   const { signatureStandard = PLAIN, signCertificate, settingsCMS, settingsCAdES } = settings;
   const isPlain = signatureStandard === PLAIN;
@@ -78,7 +78,7 @@ function ofStampedSignature(
   ];
 }
 
-function ofSignature(order: RunSnapshot, place: RunPlace): readonly Check[] {
+function ofSignature(order: RunSnapshot, place: RunEnvironment): readonly Check[] {
   const { signatureStandard = PLAIN, signCertificate, settingsCMS } = order.settings;
   const isPlain = signatureStandard === PLAIN;
   const hasStamp = isPlain
@@ -119,7 +119,7 @@ function ofEncryption({ recipients = [], missing = [], unreachable = [] }: RunSn
 }
 
 /** Returns the first problem that the user has to correct before the run can start. */
-export function validateSignAndEncryptRun(order: RunSnapshot, place: RunPlace): string | undefined {
+export function validateSignAndEncryptRun(order: RunSnapshot, place: RunEnvironment): string | undefined {
   const { files, operations, settings } = order;
   const { sign, encrypt, archiving } = operations;
   const checks: readonly Check[] = [

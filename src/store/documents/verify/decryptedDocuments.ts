@@ -40,9 +40,9 @@ export function decryptedDocuments(nodes: Nodes): (signature: string) => Expecte
   };
 }
 
-export const placesOf = (encrypted: readonly string[]): ReadonlySet<string> =>
+export const expectedDocumentPaths = (encrypted: readonly string[]): ReadonlySet<string> =>
   new Set(encrypted.filter(isEncrypted).map(withoutExtension));
 
 /** Expected paths of the documents that are being decrypted. A signature whose document may be one of them is checked later. */
-export const placesUnderWay = (nodes: Nodes): ReadonlySet<string> =>
-  placesOf(allNodes(nodes).flatMap(({ id, blockProcess }) => (blockProcess ? id : [])));
+export const pendingDocumentPaths = (nodes: Nodes): ReadonlySet<string> =>
+  expectedDocumentPaths(allNodes(nodes).flatMap(({ id, blockProcess }) => (blockProcess ? id : [])));

@@ -12,18 +12,18 @@ import type { DocumentFileEntry } from '../../../types/documents';
 import type { ErrorMsg, ServiceResult } from '../../../types/errors';
 import type { ResultFileInfo } from '../../../types/processing';
 import { Batcher } from '../../Batcher';
-import { hear } from '../../requests/hear';
+import { listenToMessage } from '../../requests/listenToMessage';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk, RootState } from '../../state';
 import { routeFamily, tabKey } from '../../user/routes';
 import { selectIsOpen } from '../../user/selectors';
 import { notifyFailure } from '../../user/notifyFailure';
-import { listed } from '../archive';
-import { checkChangedOutside, checkSignatures, removeContents } from '../checkSignatures';
+import { withPathAsId } from '../archive';
+import { checkChangedOutside, checkSignatures, removeExtractedFiles } from '../checkSignatures';
 import { documentsActions } from '../documentsSlice';
 import type { DocumentList } from '../documentsState';
-import { readFactsAnew } from '../readFactsAnew';
-import { decryptedDocuments, placesOf } from './decryptedDocuments';
+import { refreshFileFacts } from '../refreshFileFacts';
+import { decryptedDocuments, expectedDocumentPaths } from './decryptedDocuments';
 import { canExpandReverseNode } from './nodeStatus';
 import { allNodes, type ReverseNode } from './reverseNode';
 import type { StepEnd, StepMarks } from './tree';
@@ -56,7 +56,7 @@ export const extractContents =
       asked.has(node.id) && isReady(node) ? node.id : [],
     );
     if (fileId.length === 0) return;
-    dispatch(removeContents(fullRoute, fileId));
+    dispatch(removeExtractedFiles(fullRoute, fileId));
     const wanted = selectFiles(getState(), fullRoute, new Set(fileId));
     const archives = wanted.filter(({ extname }) => isFileArchived(extname));
     const others = wanted.filter(({ extname }) => !isFileArchived(extname));
@@ -67,7 +67,7 @@ export const extractContents =
     // A file may have been changed after its last check, so its verdict, size and times may not fit the extracted contents.
     await Promise.all([
       dispatch(checkChangedOutside(fullRoute, wanted, { isJustOpened: true })),
-      dispatch(readFactsAnew(fullRoute, wanted.filter(isClosed))),
+      dispatch(refreshFileFacts(fullRoute, wanted.filter(isClosed))),
     ]);
   };
 
@@ -75,7 +75,7 @@ export const extractContents =
 const checkSignaturesOf =
   (fullRoute: string, encrypted: readonly string[], checked: DocumentList): AppThunk =>
   (dispatch, getState) => {
-    const places = placesOf(encrypted);
+    const places = expectedDocumentPaths(encrypted);
     if (places.size === 0) return;
     const { uploadedForProcessFiles, reverseNodes } = getState().documents;
     const documentOf = decryptedDocuments(reverseNodes[fullRoute] ?? []);
@@ -129,12 +129,12 @@ const runSteps =
     const requests = files.map(({ path }) => ({ filePath: path, callbackChannel: uuidv4(), tmpDirName }));
     const waiting = new Set(files);
     const heard = files.map((file, place) =>
-      hear(
+      listenToMessage(
         `reverseProcessFile::${requests[place]!.callbackChannel}`,
         ({ data, errorMsgs = [] }: ServiceResult<ResultFileInfo[]>) => {
           waiting.delete(file);
           const wasEncrypted = file.wasEncrypted || isFileEncrypted(file.extname);
-          const inside = listed(data)
+          const inside = withPathAsId(data)
             .filter(({ path }) => path !== file.path)
             .map((one) => (wasEncrypted ? { ...one, wasEncrypted } : one));
           ended.add({ end: end(file, inside, errorMsgs), errorMsgs });
@@ -166,7 +166,7 @@ export const addFileToReverseTab =
     );
     if (replaced.length > 0) {
       dispatch(
-        removeContents(
+        removeExtractedFiles(
           fullRoute,
           replaced.map(({ id }) => id),
         ),

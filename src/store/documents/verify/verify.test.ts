@@ -14,14 +14,14 @@ import {
   isAnyOutdated,
   checkSignatures,
   checkWhenNeeded,
-  removeContents,
+  removeExtractedFiles,
 } from '../checkSignatures';
 import { copyToArchive } from '../archive';
 import { documentsActions, documentsSlice } from '../documentsSlice';
 import { selectTempFolders } from '../keepTempFolders';
 import { openVerifyTab } from '../openTabs';
 import { addAttorneySigns, readAttorney, removeAttorney, selectAttorneySignsDraft } from '../powerOfAttorney';
-import { readFactsAnew } from '../readFactsAnew';
+import { refreshFileFacts } from '../refreshFileFacts';
 import { noteOnScreen } from '../rowsOnScreen';
 import { signatureVerdict } from '../signatureVerdict';
 import { documentsOf, revalidateFiles } from '../revalidateFiles';
@@ -189,7 +189,7 @@ it('checks a signature against the document that was encrypted without it, for a
       expect(row()).toMatchObject({ wasEncrypted: true, signProps: [{ originalFile }] }),
     );
     if (call > 0) continue;
-    store.dispatch(removeContents(R, [document.id]));
+    store.dispatch(removeExtractedFiles(R, [document.id]));
     await vi.waitFor(() => expect(row()!.signProps![0]!.originalFile).toBeUndefined());
   }
   // Now a document with the signed name appears: the signature must not be shown as valid for the first one.
@@ -444,7 +444,7 @@ it('looks anew at files that were still being copied, or whose documents were no
   const node = aNode(packed.id, { state: { expanded: true }, unzipStatus: true, error: true });
   store.dispatch(documentsActions.changeReverseDocs({ fullRoute: R, reverseNodes: [node] }));
   ask.mockResolvedValueOnce(['/part.zip']).mockResolvedValueOnce([{ ...packed, size: 9 }]);
-  await store.dispatch(readFactsAnew(R, [packed]));
+  await store.dispatch(refreshFileFacts(R, [packed]));
   expect(documents().reverseNodes[R]!.map(reverseNodeStatus)).toEqual([undefined]);
 });
 

@@ -34,7 +34,11 @@ export const followMailLink =
     else openExternalLink(link);
   };
 
-export const sendFiles = (route: string, files: readonly AttachedFile[], service?: Section): AppThunk =>
+export const composeWithFiles = (
+  route: string,
+  files: readonly AttachedFile[],
+  service?: Section,
+): AppThunk =>
   beginLetter(
     route,
     {
@@ -46,7 +50,7 @@ export const sendFiles = (route: string, files: readonly AttachedFile[], service
   );
 
 /** Opens a new letter with the file at `path` attached. */
-export const sendFile = (route: string, path: string, service?: Section): AppThunk<Promise<void>> =>
+export const composeWithFile = (route: string, path: string, service?: Section): AppThunk<Promise<void>> =>
   withFailureNotice(route, async (dispatch, getState) => {
     const askedIn = selectCurrentRoute(getState());
     const { data = [], errorMsgs } = await invokeBackend('getPropertiesByFilePath', { file: path });

@@ -2,7 +2,7 @@ import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { AppThunk } from '../../state';
 import { selectAccount } from '../accounts/mailAccountsSlice';
 import { messagesActions } from '../messagesSlice';
-import { habitsOf } from './openNewLetter';
+import { defaultOptionsOf } from './openNewLetter';
 
 /**
  * Changes the account that sends a letter being written, and with it the mail signature. The default options of the new account
@@ -17,7 +17,7 @@ export const changeSender =
     const { message } = draft;
     const chosen = choosedSign[index];
     const before = selectAccount(getState(), message.profileId);
-    const { sign, encrypt, enableDeliveryReport, enableReadReport } = habitsOf(account);
+    const { sign, encrypt, enableDeliveryReport, enableReadReport } = defaultOptionsOf(account);
     dispatch(
       messagesActions.changeProfileId({
         index,

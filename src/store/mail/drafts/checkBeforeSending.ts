@@ -1,4 +1,4 @@
-import { getEmail, isRecipient } from '../../../shared/mail/addresses';
+import { getEmail, hasValidAddress } from '../../../shared/mail/addresses';
 import { someNames } from '../../../shared/text/someNames';
 import { withFullStop } from '../../../shared/text/withFullStop';
 import type { PkiItem } from '../../../types/pkiItem';
@@ -41,13 +41,13 @@ export type Obstacle =
   | RecipientChoice;
 
 /** Explains missing certificates: documents can be encrypted for any certificate, letters only for those of contacts. */
-export const WHERE_TO_ADD =
+export const MISSING_CERTIFICATE_ADVICE =
   'Сертификаты получателей берутся из их карточек в разделе «Контакты». Без них письмо можно отправить, если отключить шифрование в настройке «Безопасность».';
 
 const plural = (list: readonly unknown[], ending: string): string => (list.length > 1 ? ending : '');
 
 function badAddresses(recipients: readonly string[]): string | undefined {
-  const bad = recipients.filter((entry) => !isRecipient(entry)).map(getEmail);
+  const bad = recipients.filter((entry) => !hasValidAddress(entry)).map(getEmail);
   if (bad.length === 0) return undefined;
   const names = bad.join(', ');
   return `Адрес${plural(bad, 'а')} ${names} не распознан${plural(bad, 'ы')}. Проверьте правильность ввода адреса.`;
@@ -160,7 +160,7 @@ export function checkBeforeSending(
   if (encrypt && shared?.candidates) return { recipient: shared.recipient, candidates: shared.candidates };
   const lacking = lackingCertificates(draft, encryptedFor);
   if (lacking.length > 0)
-    return { notice: noticeOfLacking(lacking, encryptedFor, isMissing), advice: WHERE_TO_ADD };
+    return { notice: noticeOfLacking(lacking, encryptedFor, isMissing), advice: MISSING_CERTIFICATE_ADVICE };
 
   // Pictures shown in the text do not count as attachments.
   const hasFiles = state.messages.attachedFiles[index]?.some(({ contentId }) => !contentId);

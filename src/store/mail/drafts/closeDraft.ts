@@ -18,14 +18,14 @@ import {
 } from './letterStates';
 import { reopenDraft, tellOfWaiting } from './reopenDraft';
 import { fingerprint, readLetter, saveChanged } from './saveDraft';
-import { forgetUnfinished, type Written } from './draftRecovery';
+import { deleteRecoveryNote, type DraftSnapshot } from './draftRecovery';
 
 type NotedRow = Omit<DraftRow, 'Folder_ID'>;
 
 /** A letter whose tab is closed while it is still being sent or stored. */
 interface Closed {
   readonly messageId: string;
-  readonly now?: Written;
+  readonly now?: DraftSnapshot;
   readonly settling: Promise<void>;
 }
 const closing = new Map<string, Closed>();
@@ -41,7 +41,7 @@ const forget =
     dispatch(answerWithLetter(index, letterState(index).isSent ?? false));
     clearInterval(letterState(index).noting);
     dropLetterState(index);
-    forgetUnfinished(index);
+    deleteRecoveryNote(index);
     releaseLetter(index);
   };
 
@@ -74,7 +74,7 @@ export const keepAllDrafts = (): AppThunk<Promise<void>> => async (dispatch, get
  * the letter, it is given up.
  */
 const keepAtEnd =
-  (index: string, now: Written | undefined): AppThunk<Promise<boolean>> =>
+  (index: string, now: DraftSnapshot | undefined): AppThunk<Promise<boolean>> =>
   async (dispatch, getState) => {
     try {
       await dispatch(saveChanged(index, now));
@@ -126,7 +126,7 @@ export const whenClosed = async (draft: NotedRow): Promise<void> => {
 };
 
 const settle =
-  (index: string, route: string, now: Written | undefined): AppThunk<Promise<void>> =>
+  (index: string, route: string, now: DraftSnapshot | undefined): AppThunk<Promise<void>> =>
   async (dispatch) => {
     const onItsWay = letterState(index).sending;
     if (onItsWay && !(await onItsWay)) {

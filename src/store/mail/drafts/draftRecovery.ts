@@ -3,7 +3,7 @@ import { invokeBackend } from '../../requests/invokeBackend';
 import type { AttachedFile, ChosenSign, MessageDraft } from '../messagesState';
 
 /** A snapshot of a letter being written. It can be stored or sent even after the tab of the letter is closed. */
-export interface Written {
+export interface DraftSnapshot {
   readonly draft: MessageDraft;
   readonly files: readonly AttachedFile[];
   readonly sign?: ChosenSign;
@@ -12,13 +12,13 @@ export interface Written {
 }
 
 /** The last snapshot of each letter that was stored for recovery after a crash. */
-const noted = new Map<string, Partial<Written>>();
+const noted = new Map<string, Partial<DraftSnapshot>>();
 
 /** Files that are completely stored for recovery, by letter. */
 const notedFiles = new Map<string, readonly AttachedFile[]>();
 
 /** Whether the file of a letter would survive a crash of the program. */
-export const isFileNoted = (index: string, file: AttachedFile): boolean =>
+export const isFileRecoverable = (index: string, file: AttachedFile): boolean =>
   notedFiles.get(index)?.includes(file) ?? false;
 
 /**
@@ -38,7 +38,7 @@ const PART_LENGTH = 1_000_000;
 /** After a failed transfer, the retry waits one millisecond for this many characters. */
 const REPEATED_PER_MS = 1000;
 
-export async function noteUnfinished(index: string, now: Written): Promise<void> {
+export async function saveRecoveryNote(index: string, now: DraftSnapshot): Promise<void> {
   const before = noted.get(index);
   const isSameEnclosed =
     before?.files === now.files && before.draft?.resendContent === now.draft.resendContent;
@@ -58,7 +58,7 @@ export async function noteUnfinished(index: string, now: Written): Promise<void>
   } catch (error) {
     // Keep an entry in `noted`, so that an older note is deleted with the letter. But change the entry, so that the next
     // autosave tries again.
-    const writeAgain = (known: Partial<Written>) => void (noted.has(index) && noted.set(index, known));
+    const writeAgain = (known: Partial<DraftSnapshot>) => void (noted.has(index) && noted.set(index, known));
     writeAgain({ ...now, draft: { ...now.draft } });
     // Transferring large files blocks the window, so the retry waits: on a full disk, every attempt would fail.
     if (enclosed) setTimeout(() => writeAgain({}), enclosed.length / REPEATED_PER_MS);
@@ -67,9 +67,9 @@ export async function noteUnfinished(index: string, now: Written): Promise<void>
 }
 
 /** Stores a letter under its new key after it was recovered from a crash. This replaces the note under `formerKey`. */
-export function noteInPlaceOf(formerKey: string, index: string, now: Written): Promise<void> {
+export function replaceRecoveryNote(formerKey: string, index: string, now: DraftSnapshot): Promise<void> {
   formerKeys.set(index, formerKey);
-  return noteUnfinished(index, now);
+  return saveRecoveryNote(index, now);
 }
 
 function forgetFormer(index: string): void {
@@ -109,18 +109,18 @@ function splitIntoParts(text: string): readonly string[] {
 }
 
 /** Deletes the recovery note when the letter is stored as a draft, sent or given up. */
-export function forgetUnfinished(index: string): void {
+export function deleteRecoveryNote(index: string): void {
   transfers.delete(index);
   notedFiles.delete(index);
   forgetFormer(index);
   if (noted.delete(index)) forgetNote(index);
 }
 
-export function readUnfinished({ letter, enclosed }: UnfinishedLetter): Written | undefined {
+export function parseRecoveryNote({ letter, enclosed }: UnfinishedLetter): DraftSnapshot | undefined {
   // Both texts are empty if the key that they were sealed with is lost.
   if (!letter || !enclosed) return undefined;
-  const { draft, sign } = JSON.parse(letter) as Pick<Written, 'draft' | 'sign'>;
-  const { files, resendContent } = JSON.parse(enclosed) as Pick<Written, 'files'> & {
+  const { draft, sign } = JSON.parse(letter) as Pick<DraftSnapshot, 'draft' | 'sign'>;
+  const { files, resendContent } = JSON.parse(enclosed) as Pick<DraftSnapshot, 'files'> & {
     resendContent?: string;
   };
   // The quoted text is stored separately, so after a crash it may still have hidden text that must be removed.

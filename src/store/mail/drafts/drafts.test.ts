@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest';
 import { AddressBookType } from '../../../constants/addressBooks';
 import { initNewMessage } from '../../../shared/mail/mailMessages';
 import type { MailAccountRecord } from '../../../types/mailAccount';
-import type { UnfinishedLetter, UnfinishedNote } from '../../../types/mailRequests';
+import type { UnfinishedLetter, UnfinishedLetterUpdate } from '../../../types/mailRequests';
 import type { LetterRequest } from '../../../types/webApi';
 import type { DocumentList } from '../../documents/documentsState';
 import { createAppStore } from '../../createAppStore';
@@ -10,7 +10,7 @@ import { contactsSlice } from '../../contacts/contactsSlice';
 import { toEntry } from '../../contacts/loadContacts';
 import { writeToGroup } from '../../contacts/writeToContacts';
 import { userActions } from '../../user/userSlice';
-import { endVisit, tabSignal } from '../../user/tabSignals';
+import { abortTabSignal, tabSignal } from '../../user/tabSignals';
 import { receiveQuestion } from '../../webApi/questions';
 import { webApiSlice } from '../../webApi/webApiSlice';
 import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccountsSlice';
@@ -22,7 +22,7 @@ import { openNewLetter } from './openNewLetter';
 import { openStoredDraft } from './openStoredDraft';
 import { changeSender } from './changeSender';
 import { closeDraft, keepAllDrafts } from './closeDraft';
-import { reopenUnfinished } from './reopenDraft';
+import { recoverDrafts } from './reopenDraft';
 import { startAutosave, autosaveDraft, rememberDraft, saveDraftOnLeaving } from './saveDraft';
 import { sendLetter } from './sendLetter';
 
@@ -50,7 +50,7 @@ let refusedNotes: unknown[] | undefined;
 vi.mock('../../requests/invokeBackend', () => ({
   invokeBackend: async (name: string, params: unknown) => {
     if (refusedNotes && name === 'noteUnfinishedLetter') {
-      refusedNotes.push((params as UnfinishedNote).enclosed);
+      refusedNotes.push((params as UnfinishedLetterUpdate).enclosed);
       throw new Error('database or disk is full');
     }
     if (name === 'getUnfinishedLetters') return unfinished;
@@ -235,7 +235,7 @@ it('puts a letter that a sudden end has cut off beside its draft when its files 
   unfinished = [{ key: '7', letter: JSON.stringify({ draft }), enclosed: JSON.stringify({ files }) }];
   heard.length = 0;
   refusedNotes = [];
-  await store.dispatch(reopenUnfinished());
+  await store.dispatch(recoverDrafts());
   const { user, messages } = store.getState();
   const { route } = user.userTabs.at(-1)!;
   const index = route.slice('/message/:'.length);
@@ -394,7 +394,7 @@ it('waits for files on a slow drive, and says so when the letter was closed befo
   const late = attach();
   const visit = tabSignal('/message/:slow');
   store.dispatch(userActions.closeTab('/message/:slow'));
-  endVisit('/message/:slow');
+  abortTabSignal('/message/:slow');
   come[1]!();
   await late;
   expect(store.getState().user.errors['/mail']).toMatchObject([

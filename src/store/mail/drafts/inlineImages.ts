@@ -1,6 +1,6 @@
-import { carriedCid, meantCids, parseCidAddress } from '../../../shared/mail/cidAddress';
+import { copiedImageCid, cidCandidates, parseCidAddress } from '../../../shared/mail/cidAddress';
 import type { MessageAttachmentInput } from '../../../types/mailRequests';
-import { dataOf } from '../../requests/dataOf';
+import { unwrapResult } from '../../requests/unwrapResult';
 import { requestMain } from '../../requests/requestMain';
 import type { AttachedFile } from '../messagesState';
 import { cidsIn } from './letterPictures';
@@ -22,17 +22,17 @@ export async function attachmentsFor(
 ): Promise<MessageAttachmentInput[]> {
   const signCids = cidsIn(signature);
   // Look up pictures that were copied into the signature from another letter with those of letters.
-  const messageCids = [...cidsIn(content), ...signCids.filter((cid) => carriedCid(cid) !== cid)];
+  const messageCids = [...cidsIn(content), ...signCids.filter((cid) => copiedImageCid(cid) !== cid)];
   const images =
     signCids.length + messageCids.length > 0
-      ? (dataOf(await requestMain('getInlineAttachesFromDB', { signCids, messageCids, msgId })) ?? [])
+      ? (unwrapResult(await requestMain('getInlineAttachesFromDB', { signCids, messageCids, msgId })) ?? [])
       : [];
   const pictures = new Map(
     images.map(({ name, content: bytes, contentId }) => [contentId, { name, content: bytes, contentId }]),
   );
   const [own, ofOthers] = [messageCids, cidsIn(quoted)].map((cids) => {
-    const shown = new Set(cids.flatMap(meantCids));
-    return (cid: string) => meantCids(cid).some((one) => shown.has(one));
+    const shown = new Set(cids.flatMap(cidCandidates));
+    return (cid: string) => cidCandidates(cid).some((one) => shown.has(one));
   });
   for (const { name, content: bytes, contentId } of files) {
     if (!contentId) continue;
@@ -40,7 +40,7 @@ export async function attachmentsFor(
     // Text copied from the quoted letter shows its pictures without `?letter=`, so compare the address in both forms.
     const { cid = contentId } = parseCidAddress(`cid:${contentId}`) ?? {};
     if (own!(cid)) add(cid);
-    if (ofOthers!(contentId) || own!(contentId)) add(carriedCid(contentId));
+    if (ofOthers!(contentId) || own!(contentId)) add(copiedImageCid(contentId));
   }
   return [
     ...files

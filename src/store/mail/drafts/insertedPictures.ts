@@ -1,22 +1,22 @@
 import { parseCidAddress } from '../../../shared/mail/cidAddress';
 import { uuidv4 } from '../../../shared/uuidv4';
-import { dataOf } from '../../requests/dataOf';
+import { unwrapResult } from '../../requests/unwrapResult';
 import { requestMain } from '../../requests/requestMain';
 import type { AppThunk } from '../../state';
 import { messagesActions } from '../messagesSlice';
 import type { AttachedFile } from '../messagesState';
 import { autosaveDraft } from './saveDraft';
-import { isFileNoted } from './draftRecovery';
+import { isFileRecoverable } from './draftRecovery';
 
 /**
  * Adds an inserted picture to the files of its letter, so that it survives a crash. Must be called before the text shows the
  * picture, or else the text could be stored without it.
  */
-export const keepInserted =
+export const attachInsertedPicture =
   (index: string, cid: string): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const question = { signCids: [], messageCids: [cid] };
-    const data = dataOf(await requestMain('getInlineAttachesFromDB', question)) ?? [];
+    const data = unwrapResult(await requestMain('getInlineAttachesFromDB', question)) ?? [];
     // The tab may be closed.
     if (!getState().messages.messageDrafts[index]) return;
     dispatch(messagesActions.saveAttachedFiles({ index, data }));
@@ -27,7 +27,10 @@ const isInserted = ({ contentId }: AttachedFile): boolean =>
   Boolean(contentId) && parseCidAddress(`cid:${contentId}`)?.previewId === undefined;
 
 /** Lets the window show inserted pictures again, as after a crash. */
-export async function showInsertedAgain(messageId: string, files: readonly AttachedFile[]): Promise<void> {
+export async function restoreInsertedPictures(
+  messageId: string,
+  files: readonly AttachedFile[],
+): Promise<void> {
   const images = files.filter(isInserted).map(({ name, content, contentId, size }) => ({
     ...{ name, content: content ?? '', contentId: contentId!, size: size ?? 0, contentType: '' },
   }));
@@ -56,7 +59,7 @@ export const storePasted =
     }
     await dispatch(autosaveDraft(index));
     const picture = find();
-    if (!picture || !isFileNoted(index, picture)) return undefined;
-    await showInsertedAgain(index, [picture]);
+    if (!picture || !isFileRecoverable(index, picture)) return undefined;
+    await restoreInsertedPictures(index, [picture]);
     return `cid:${picture.contentId}`;
   };

@@ -1,4 +1,4 @@
-import { carriedCid, parseCidAddress, withLetter } from '../../../shared/mail/cidAddress';
+import { copiedImageCid, parseCidAddress, addLetterToCid } from '../../../shared/mail/cidAddress';
 import { findBodyTag } from '../../../shared/mail/quoteLetter';
 
 const CID = /^\s*cid:\s*/i;
@@ -46,11 +46,11 @@ function rename(html: string, change: (cid: string) => string): string {
 
 /** Adds `?letter=ID` to the addresses of pictures, so that the text can be shown inside another letter. */
 export const picturesWithLetter = (html: string, previewId: number): string =>
-  rename(html, (cid) => withLetter(cid, previewId));
+  rename(html, (cid) => addLetterToCid(cid, previewId));
 
 /** Removes `?letter=ID` from the addresses of pictures. Untrusted text could otherwise include pictures of other letters. */
 export const withOwnPictures = (html: string): string =>
   rename(html, (cid) => parseCidAddress(`cid:${cid}`)?.cid ?? cid);
 
 /** Changes the addresses of pictures from other letters to the ids under which `attachmentsFor` attaches them. */
-export const withCarriedPictures = (html: string): string => rename(html, carriedCid);
+export const withCarriedPictures = (html: string): string => rename(html, copiedImageCid);

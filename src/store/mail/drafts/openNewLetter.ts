@@ -34,7 +34,7 @@ export const newMessageId = ({ user }: Pick<RootState, 'user'>): string =>
   `${uuidv4()}@${encodeURIComponent(user.aboutInfo.systemInfo.hostname || 'localhost')}`;
 
 /** The default options of an account for new letters. */
-export const habitsOf = (account?: MailAccountRecord) => ({
+export const defaultOptionsOf = (account?: MailAccountRecord) => ({
   sign: Boolean(account?.mailAccountSafetyParams.addElectronicSign),
   encrypt: Boolean(account?.mailAccountSafetyParams.encryptOutgoingLetters),
   enableDeliveryReport: Boolean(account?.mailAccountCommonParams?.noticeDelivery),
@@ -67,7 +67,7 @@ export const openNewLetter =
   (dispatch, getState) => {
     const state = getState();
     const account = known.profileId ? selectAccount(state, known.profileId) : selectChosenAccount(state);
-    const { sign: signs, encrypt: encrypts, ...reports } = habitsOf(account);
+    const { sign: signs, encrypt: encrypts, ...reports } = defaultOptionsOf(account);
     const Message_ID = newMessageId(state);
     const index = key ?? Message_ID;
     const empty = initNewMessage({ Message_ID, profileId: account?.id ?? 0, ...reports });

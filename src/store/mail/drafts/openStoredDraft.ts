@@ -13,12 +13,12 @@ import { notifySuccess } from '../../user/notifySuccess';
 import { notifyFailure } from '../../user/notifyFailure';
 import { selectAccount } from '../accounts/mailAccountsSlice';
 import { carryAttachments } from '../letters/carryAttachments';
-import { isSealed, openSealed } from '../letters/openSealed';
+import { isStillEncrypted, decryptLetter } from '../letters/decryptLetter';
 import { messagesActions } from '../messagesSlice';
 import { type ChosenSign, MAIL_ROUTE } from '../messagesState';
 import { loadDraftMetadata } from './draftMetadata';
 import { withOwnPictures } from './letterPictures';
-import { habitsOf, newMessageId, protectionOf } from './openNewLetter';
+import { defaultOptionsOf, newMessageId, protectionOf } from './openNewLetter';
 import { type Quote, quoteLetters } from './quoteLetters';
 import { isOnItsWay, whenClosed } from './closeDraft';
 import { savesOf } from './saveDraft';
@@ -108,8 +108,12 @@ const loadDraft =
       invokeBackend('getMessageById', id),
       invokeBackend('getMessageContentById', id),
     ]);
-    const letter = await openSealed({ ...previewToMail([row])[0]!, preview: row.plainText ?? '', content });
-    if (isSealed(letter)) throw [{ ...NOT_DECRYPTED, timestamp: timestampOf() }];
+    const letter = await decryptLetter({
+      ...previewToMail([row])[0]!,
+      preview: row.plainText ?? '',
+      content,
+    });
+    if (isStillEncrypted(letter)) throw [{ ...NOT_DECRYPTED, timestamp: timestampOf() }];
     const own = await carryAttachments(letter);
     if (own.failures.length > 0) {
       const title = 'Черновик не открыт: не удалось прочитать его вложения';
@@ -126,7 +130,7 @@ const loadDraft =
       encrypt: isQuoteSecret,
       ...quoted
     } = await quoteAgain(isDraft ? await quotedIn(id, noted) : noted);
-    const habits = habitsOf(selectAccount(getState(), letter.profileId));
+    const habits = defaultOptionsOf(selectAccount(getState(), letter.profileId));
     // A letter that was sent before keeps its signature and encryption when it is sent again.
     const asBefore = {
       ...(letter.isSigned && { sign: true }),

@@ -1,6 +1,6 @@
 import { createSelector } from '@reduxjs/toolkit';
 import { AddressBookType } from '../../../constants/addressBooks';
-import { getEmail, personIn, personWithAddress } from '../../../shared/mail/addresses';
+import { getEmail, parseRecipient, personWithAddress } from '../../../shared/mail/addresses';
 import { foldText } from '../../../shared/text/foldText';
 import type { LocalContact } from '../../../types/contacts';
 import type { PkiItem } from '../../../types/pkiItem';
@@ -140,7 +140,7 @@ export interface Addressee {
  * book.
  */
 function findAddressee(people: readonly ContactEntry[], entry: string): Addressee {
-  const name = wordsOf(withoutAddress(personIn(entry).name));
+  const name = wordsOf(withoutAddress(parseRecipient(entry).name));
   const known = people.filter(titleOf);
   const named = known.filter((contact) => isSameName(fullNameOf(contact), name));
   const possible = named.length > 0 ? named : known;
@@ -235,7 +235,7 @@ export function selectNameAt(state: RootState, contact: ContactEntry, email: str
 
 /** How the composer shows a recipient: by the contact's name if the letter means the contact, or else as the letter does. */
 export function selectShownAs(state: RootState, entry: string): string {
-  const { email, shown } = personIn(entry);
+  const { email, shown } = parseRecipient(entry);
   const { contact } = selectAddressee(state, entry);
   if (!contact) return shown;
   const isShared = selectSharedNames(state).has(nameOf(contact));

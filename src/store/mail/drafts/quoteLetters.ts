@@ -1,13 +1,13 @@
 import { SECTION } from '../../../constants/sections';
-import { meantCids, withLetter } from '../../../shared/mail/cidAddress';
+import { cidCandidates, addLetterToCid } from '../../../shared/mail/cidAddress';
 import { timeWithOffset } from '../../../shared/text/dates';
 import { findBodyTag, quoteLetter } from '../../../shared/mail/quoteLetter';
 import { timestampOf } from '../../../shared/text/timestampOf';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailMessage } from '../../../types/mailMessage';
-import { recordsOf } from '../../user/notifyFailure';
+import { toNotices } from '../../user/notifyFailure';
 import { type Carried, carryAttachments } from '../letters/carryAttachments';
-import { isSealed, openSealed } from '../letters/openSealed';
+import { isStillEncrypted, decryptLetter } from '../letters/decryptLetter';
 import type { AttachedFile, MessageDraft } from '../messagesState';
 import { cidsIn, picturesWithLetter } from './letterPictures';
 
@@ -20,14 +20,14 @@ async function attachmentsOf(
   hasFiles: boolean,
 ): Promise<Carried> {
   // Without `hasFiles`, only the pictures shown in the text are taken.
-  const shown = new Set(cidsIn(content ?? '').flatMap(meantCids));
+  const shown = new Set(cidsIn(content ?? '').flatMap(cidCandidates));
   const isShown = ({ contentId }: Pick<AttachedFile, 'contentId'>) => shown.has(contentId ?? '');
   if (!hasFiles && shown.size === 0) return NOTHING;
   const letter = { id, containFiles: hasFiles ? containFiles : 0 };
   const { files, failures } = await carryAttachments(letter, (file) => hasFiles || isShown(file));
   const named = files.map((file) => ({
     ...file,
-    contentId: isShown(file) ? withLetter(file.contentId!, id) : undefined,
+    contentId: isShown(file) ? addLetterToCid(file.contentId!, id) : undefined,
   }));
   return { files: named, failures };
 }
@@ -56,7 +56,7 @@ const notOpened = ({ Subject }: MailMessage): ErrorMsg => ({
  * Attachments that cannot be read are reported in `failures`, for the tab of the new letter.
  */
 export async function quoteLetters(found: readonly MailMessage[], hasFiles: boolean): Promise<Quote> {
-  const letters = await Promise.all(found.map((letter) => openSealed(letter).catch(() => letter)));
+  const letters = await Promise.all(found.map((letter) => decryptLetter(letter).catch(() => letter)));
   const texts = letters.map((letter) =>
     quoteLetter(
       { ...letter, content: withSheets(picturesWithLetter(letter.content ?? '', letter.id)) },
@@ -66,13 +66,16 @@ export async function quoteLetters(found: readonly MailMessage[], hasFiles: bool
   );
   const carried = await Promise.all(
     letters.map((letter) =>
-      attachmentsOf(letter, hasFiles).catch((error: unknown) => ({ files: [], failures: recordsOf(error) })),
+      attachmentsOf(letter, hasFiles).catch((error: unknown) => ({ files: [], failures: toNotices(error) })),
     ),
   );
   return {
     resendContent: texts.join(' '),
     quotedIds: letters.map(({ id }) => id),
     files: carried.flatMap(({ files }) => files),
-    failures: [...letters.filter(isSealed).map(notOpened), ...carried.flatMap(({ failures }) => failures)],
+    failures: [
+      ...letters.filter(isStillEncrypted).map(notOpened),
+      ...carried.flatMap(({ failures }) => failures),
+    ],
   };
 }

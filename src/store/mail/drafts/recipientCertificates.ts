@@ -1,18 +1,18 @@
 import {
   getEmail,
-  personIn,
+  parseRecipient,
   personWithAddress,
-  withLatinDomain,
-  withOpenDomains,
+  toAsciiDomain,
+  exposeLookalikeDomains,
 } from '../../../shared/mail/addresses';
 import { certificateEmails } from '../../../shared/certificates/certificateEmails';
 import { addCertificates } from '../../../shared/certificates/certificateLists';
 import { isPast } from '../../../shared/text/isPast';
 import { withFullStop } from '../../../shared/text/withFullStop';
 import type { PkiItem } from '../../../types/pkiItem';
-import { isNotInStore } from '../../certificates/withCurrentStatus';
-import { type Answer, checkNow } from '../../certificates/checkCertificates';
-import { hasPresentKey, selectSigners } from '../../certificates/lists';
+import { needsImport } from '../../certificates/withCurrentStatus';
+import { type Answer, checkCertificatesOnce } from '../../certificates/checkCertificates';
+import { hasSupportedKeyAlgorithm, selectSigners } from '../../certificates/lists';
 import type { ContactEntry } from '../../contacts/contactsState';
 import { loadDirectoryDetails } from '../../contacts/loadContacts';
 import { type Agreement, isAgreed } from '../../requests/agreements';
@@ -62,7 +62,7 @@ interface Held {
   readonly isMissing?: boolean;
 }
 
-const comparable = (email: string): string => withLatinDomain(email.trim()).toLowerCase();
+const comparable = (email: string): string => toAsciiDomain(email.trim()).toLowerCase();
 
 const namesAddress = (certificate: PkiItem, email: string): boolean =>
   certificateEmails(certificate).some((one) => comparable(one) === comparable(email));
@@ -131,7 +131,7 @@ function selectTellingName(state: RootState, contact: ContactEntry, email: strin
 }
 
 function selectRecipient(state: RootState, entry: string): Recipient {
-  const { email, ...written } = personIn(entry);
+  const { email, ...written } = parseRecipient(entry);
   const name = wordsOf(withoutAddress(written.name));
   const { contact, candidates } = selectAddressee(state, entry);
   const fullName = fullerName(name, contact ? fullNameOf(contact) : []);
@@ -171,7 +171,7 @@ function doubtOf({ email, shown }: Recipient, { certificate, answer }: Held): Do
   const { subjectFriendlyName: owner = '', hash = '' } = certificate;
   const emails = namesAddress(certificate, email) ? '' : certificateEmails(certificate).join(', ');
   const reason = answer?.status || answer?.isUnproven ? '' : (answer?.reason ?? '');
-  const address = withOpenDomains(email);
+  const address = exposeLookalikeDomains(email);
   const recipient = shown.startsWith(address) ? shown : `получателя ${shown} (${address})`;
   const certificateName = `«${owner}»${emails && ` (${emails})`}`;
   return {
@@ -249,10 +249,10 @@ export const resolveRecipientCertificates =
     const recipients = entries.map((entry) => selectRecipient(getState(), entry));
     const held = people.map((some) =>
       some.flatMap((contact) =>
-        (contact.certificates ?? []).filter(hasPresentKey).map((certificate) => ({
+        (contact.certificates ?? []).filter(hasSupportedKeyAlgorithm).map((certificate) => ({
           contact,
           certificate,
-          isMissing: isNotInStore(getState(), certificate),
+          isMissing: needsImport(getState(), certificate),
         })),
       ),
     );
@@ -263,12 +263,12 @@ export const resolveRecipientCertificates =
       // The copy that the sender keeps is encrypted for this certificate.
       ...certificateOfAccount(getState(), selectAccount(getState(), draft.message.profileId)),
     ];
-    const answers = await dispatch(checkNow([...new Set(all)]));
+    const answers = await dispatch(checkCertificatesOnce([...new Set(all)]));
     const found = recipients.map((recipient, place): EncryptedFor => {
       const checked = held[place]!.map((one) => ({ ...one, answer: answers.get(one.certificate) }));
       const { chosen, others } = own[place]!;
       const [ofAccount] = chosen.filter(
-        (one) => canBeOpened(answers.get(one)) && !isNotInStore(getState(), one),
+        (one) => canBeOpened(answers.get(one)) && !needsImport(getState(), one),
       );
       const inStore = others.filter((certificate) =>
         isUsable({ certificate, answer: answers.get(certificate) }),

@@ -1,4 +1,4 @@
-import { getEmail, personIn, personWithAddress, recipientsIn } from '../../../shared/mail/addresses';
+import { getEmail, parseRecipient, personWithAddress, recipientsIn } from '../../../shared/mail/addresses';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { NamedAddress } from '../../../types/mailRules';
 import type { PkiItem } from '../../../types/pkiItem';
@@ -20,7 +20,7 @@ import {
 
 /** Keeps the name of a recipient, because it tells which person is meant. An address alone gets the name of its contact. */
 const selectNamed = (state: RootState, entry: string, email: string): Required<NamedAddress> => {
-  const name = withoutAddress(personIn(entry).name);
+  const name = withoutAddress(parseRecipient(entry).name);
   const { contact } = selectAddressee(state, entry);
   const isContact = contact && (!name || isEqualName(wordsOf(name), wordsOf(titleOf(contact))));
   return { name: isContact ? selectNameAt(state, contact, email) : name, email };
@@ -52,7 +52,7 @@ export const addRecipients =
       const key = keyIn(entry);
       const address = email.toLowerCase();
       // An address without a name means the recipient who is already listed with it.
-      if (known.has(key) || (personIn(entry).name === email && addresses.has(address))) continue;
+      if (known.has(key) || (parseRecipient(entry).name === email && addresses.has(address))) continue;
       known.add(key);
       addresses.add(address);
       const { name } = selectNamed(state, entry, email);

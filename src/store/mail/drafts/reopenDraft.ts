@@ -8,15 +8,15 @@ import { withFailureNotice } from '../../user/withFailureNotice';
 import { userActions } from '../../user/userSlice';
 import { messagesActions } from '../messagesSlice';
 import { type AttachedFile, MAIL_ROUTE } from '../messagesState';
-import { showInsertedAgain } from './insertedPictures';
+import { restoreInsertedPictures } from './insertedPictures';
 import { changeLetterState } from './letterStates';
 import { newMessageId } from './openNewLetter';
 import { lastVersion } from './saveDraft';
-import { noteInPlaceOf, readUnfinished, type Written } from './draftRecovery';
+import { replaceRecoveryNote, parseRecoveryNote, type DraftSnapshot } from './draftRecovery';
 
 /** Tells the user that the letter is still open in its tab, unless that tab is shown. */
 export const tellOfWaiting =
-  (route: string, { draft }: Written, title = 'Письмо не сохранено и не отправлено'): AppThunk =>
+  (route: string, { draft }: DraftSnapshot, title = 'Письмо не сохранено и не отправлено'): AppThunk =>
   (dispatch, getState) => {
     if (selectCurrentRoute(getState()) === route) return;
     const text = `Оно ждёт в своей вкладке: «${draft.message.Subject || 'Без темы'}»`;
@@ -28,7 +28,7 @@ export const tellOfWaiting =
  * with a notice.
  */
 export const reopenDraft =
-  (index: string, route: string, now: Written, title?: string): AppThunk =>
+  (index: string, route: string, now: DraftSnapshot, title?: string): AppThunk =>
   (dispatch) => {
     const { draft, files, sign } = now;
     // The letter may have got a new row since its tab was closed.
@@ -49,8 +49,8 @@ export const reopenDraft =
  * restart.
  */
 async function withoutLost(
-  now: Written,
-): Promise<{ readonly found: Written; readonly lost: readonly string[] }> {
+  now: DraftSnapshot,
+): Promise<{ readonly found: DraftSnapshot; readonly lost: readonly string[] }> {
   const isThere = async ({ path }: AttachedFile): Promise<boolean> => {
     if (!path) return true;
     const { data } = await invokeBackend('getPropertiesByFilePath', { file: path });
@@ -62,10 +62,10 @@ async function withoutLost(
 }
 
 /** Called when the program starts: opens the letters that were being written when it crashed, each in its own tab. */
-export const reopenUnfinished = (): AppThunk<Promise<void>> =>
+export const recoverDrafts = (): AppThunk<Promise<void>> =>
   withFailureNotice(MAIL_ROUTE, async (dispatch, getState) => {
     for (const unfinished of await invokeBackend('getUnfinishedLetters')) {
-      const now = readUnfinished(unfinished);
+      const now = parseRecoveryNote(unfinished);
       if (!now) {
         await invokeBackend('forgetUnfinishedLetter', unfinished.key);
         continue;
@@ -73,7 +73,7 @@ export const reopenUnfinished = (): AppThunk<Promise<void>> =>
       // Use a new key, because a stored draft or a command of a web service may be opened under the old one.
       const index = newMessageId(getState());
       const { found, lost } = await withoutLost(now);
-      await showInsertedAgain(index, found.files).catch((error: unknown) => console.error(error));
+      await restoreInsertedPictures(index, found.files).catch((error: unknown) => console.error(error));
       // If files are missing, save the letter as a new draft: the old one may still have them.
       const message = { ...found.draft.message, ...(lost.length > 0 && { id: 0, Message_ID: index }) };
       const written = { ...found, draft: { ...found.draft, message } };
@@ -89,6 +89,6 @@ export const reopenUnfinished = (): AppThunk<Promise<void>> =>
         timestamp: timestampOf(),
       };
       if (lost.length > 0) dispatch(notifyFailure(route, [notice]));
-      await noteInPlaceOf(unfinished.key, index, written);
+      await replaceRecoveryNote(unfinished.key, index, written);
     }
   });

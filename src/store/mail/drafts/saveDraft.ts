@@ -16,11 +16,11 @@ import { attachmentsFor } from './inlineImages';
 import { flushLetter } from './letterEditors';
 import { withCarriedPictures } from './letterPictures';
 import { changeLetterState, type DraftRow, letterState } from './letterStates';
-import { forgetUnfinished, noteUnfinished, type Written } from './draftRecovery';
+import { deleteRecoveryNote, saveRecoveryNote, type DraftSnapshot } from './draftRecovery';
 
 /** Returns a snapshot of the letter with everything typed so far; undefined if there is no such letter. */
 export const readLetter =
-  (index: string): AppThunk<Written | undefined> =>
+  (index: string): AppThunk<DraftSnapshot | undefined> =>
   (_dispatch, getState) => {
     flushLetter(index);
     return written(getState(), index);
@@ -28,7 +28,7 @@ export const readLetter =
 
 const NO_FILES: readonly AttachedFile[] = [];
 
-const written = (state: RootState, index: string): Written | undefined => {
+const written = (state: RootState, index: string): DraftSnapshot | undefined => {
   const { messageDrafts, attachedFiles, choosedSign } = state.messages;
   const draft = messageDrafts[index];
   if (!draft) return undefined;
@@ -40,14 +40,14 @@ const written = (state: RootState, index: string): Written | undefined => {
 
 /** Ids of the last stored version of a letter, even if its tab is closed. */
 export const lastVersion =
-  (index: string, { draft }: Written): AppThunk<DraftRow> =>
+  (index: string, { draft }: DraftSnapshot): AppThunk<DraftRow> =>
   (_dispatch, getState) =>
     written(getState(), index)?.draft.message ?? letterState(index).kept?.row ?? draft.message;
 
 const EMPTY_TEXT = /^(<p>(<br>)?<\/p>\s*)?$/;
 
 /** Compared to find out whether a letter has changes that must be saved. */
-export const fingerprint = ({ draft: { message }, files, ownSign }: Written): string => {
+export const fingerprint = ({ draft: { message }, files, ownSign }: DraftSnapshot): string => {
   const { To, Cc, Bcc, Subject, content, profileId, enableDeliveryReport, enableReadReport } = message;
   return JSON.stringify([
     To,
@@ -67,7 +67,7 @@ export const fingerprint = ({ draft: { message }, files, ownSign }: Written): st
  * Whether the stored draft is up to date. It is not if encryption was switched on since, because the server may have the draft,
  * or if the draft was deleted with its account.
  */
-const isKept = (state: RootState, index: string, now: Written): boolean => {
+const isKept = (state: RootState, index: string, now: DraftSnapshot): boolean => {
   const { print, encrypt = now.draft.encrypt, row = now.draft.message } = letterState(index).kept ?? {};
   const isGone = Boolean(row.id) && !selectAccount(state, now.draft.message.profileId);
   return print === fingerprint(now) && encrypt === now.draft.encrypt && !isGone;
@@ -109,7 +109,7 @@ const storeDraft = (letter: SendMessageParams) =>
   invokeBackend('saveMessageDraft', letter).catch(() => invokeBackend('saveMessageDraft', letter));
 
 const keep =
-  (index: string, now: Written, isBeingSent: boolean): AppThunk<Promise<void>> =>
+  (index: string, now: DraftSnapshot, isBeingSent: boolean): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const { encrypt } = now.draft;
     if (!selectAccount(getState(), now.draft.message.profileId))
@@ -135,7 +135,7 @@ const keep =
     const folderId = profileChanges?.folderChanges.at(-1)?.folderId;
     const row = { id: msgId ?? id, Folder_ID: folderId ?? Folder_ID, Message_ID: messageId ?? Message_ID };
     changeLetterState(index, { kept: { print: fingerprint(now), encrypt, row } });
-    forgetUnfinished(index);
+    deleteRecoveryNote(index);
     dispatch(messagesActions.saveMessageId({ index, messageId, id: msgId, folderId }));
     if (row.id !== id)
       void dispatch(replaceShown(id, isBeingSent ? undefined : { ...message, ...row, threadId: 0 }));
@@ -147,14 +147,14 @@ const keep =
 
 const noteBeside = (
   row: Omit<DraftRow, 'Folder_ID'>,
-  { draft: { quotedIds, isTextSeen, sign, encrypt }, sign: signature }: Written,
+  { draft: { quotedIds, isTextSeen, sign, encrypt }, sign: signature }: DraftSnapshot,
   replaced?: Omit<DraftRow, 'Folder_ID'>,
 ): Promise<void> =>
   saveDraftMetadata(row, { quotedIds, isTextSeen, sign: signature, protection: { sign, encrypt } }, replaced);
 
 /** Stores a letter if it has changed since it was last stored. Rejects with the reason if that fails. */
 export const saveChanged =
-  (index: string, now: Written | undefined, isBeingSent = false): AppThunk<Promise<void>> =>
+  (index: string, now: DraftSnapshot | undefined, isBeingSent = false): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     if (!now || letterState(index).isSent) return;
     // If another computer has sent an earlier version, servers would take this one for the same letter. Saving it again gives
@@ -165,7 +165,7 @@ export const saveChanged =
     // Compare after the pending save, because that may be storing changes which the user has undone since.
     const turn = savesOf(index).then(async () => {
       if (!(await isSafe())) return dispatch(keep(index, now, isBeingSent));
-      forgetUnfinished(index);
+      deleteRecoveryNote(index);
       const row = dispatch(lastVersion(index, now));
       // The letter is stored, but its choice of signature may have changed.
       if (row.id) await noteBeside(row, now);
@@ -179,14 +179,14 @@ export const saveChanged =
  * will fail for the same reason and report it.
  */
 export const keepBeforeSending =
-  (index: string, now: Written): AppThunk<Promise<void>> =>
+  (index: string, now: DraftSnapshot): AppThunk<Promise<void>> =>
   async (dispatch) => {
     await dispatch(saveChanged(index, now, true)).catch(() => {});
     await savesOf(index);
   };
 
 /** Whether the server may still have the draft from before encryption was switched on, readable for others. */
-const isOpenElsewhere = (index: string, { draft }: Written): boolean =>
+const isOpenElsewhere = (index: string, { draft }: DraftSnapshot): boolean =>
   draft.encrypt && letterState(index).kept?.encrypt === false;
 
 /** Stores the letter for recovery after a crash. */
@@ -199,8 +199,8 @@ export const autosaveDraft =
     // leaves the letter.
     if (isKept(getState(), index, now)) await dispatch(saveChanged(index, now)).catch(() => {});
     else if (isOpenElsewhere(index, now))
-      await dispatch(saveChanged(index, now)).catch(() => noteUnfinished(index, now));
-    else await noteUnfinished(index, now);
+      await dispatch(saveChanged(index, now)).catch(() => saveRecoveryNote(index, now));
+    else await saveRecoveryNote(index, now);
   };
 
 /** Interval of the autosave: a crash loses no more than what was typed in this time. */

@@ -12,7 +12,7 @@ import { replaceShown } from '../list/showLetter';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
 import { deleteDraftMetadata } from './draftMetadata';
-import { lackingCertificates, noticeOfLacking, WHERE_TO_ADD } from './checkBeforeSending';
+import { lackingCertificates, noticeOfLacking, MISSING_CERTIFICATE_ADVICE } from './checkBeforeSending';
 import type { EncryptedFor } from './recipientCertificates';
 import { attachmentsFor } from './inlineImages';
 import { withCarriedPictures } from './letterPictures';
@@ -20,9 +20,9 @@ import { plainLetter } from './plainLetter';
 import { certificateOfAccount, recipientsOf } from './recipients';
 import { keepBeforeSending, lastVersion, readLetter, sendOnce } from './saveDraft';
 import { namedCertificate, signatureHtml, signatureOf, withSignature } from './signature';
-import type { Written } from './draftRecovery';
+import type { DraftSnapshot } from './draftRecovery';
 
-interface Ready extends Written {
+interface Ready extends DraftSnapshot {
   readonly encryptedFor: readonly EncryptedFor[];
   readonly signer: string | undefined;
 }
@@ -138,7 +138,7 @@ export const sendLetter =
     const lacking = lackingCertificates(letter.draft, encryptedFor);
     if (lacking.length > 0) {
       const title = noticeOfLacking(lacking, encryptedFor);
-      dispatch(notifyFailure(route, [{ title, text: WHERE_TO_ADD, timestamp: timestampOf() }]));
+      dispatch(notifyFailure(route, [{ title, text: MISSING_CERTIFICATE_ADVICE, timestamp: timestampOf() }]));
       return false;
     }
     const account = selectAccount(getState(), letter.draft.message.profileId);

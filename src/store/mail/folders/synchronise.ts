@@ -9,7 +9,7 @@ import { mailAccountsActions, selectAccount } from '../accounts/mailAccountsSlic
 import { followMoved } from '../letters/followMoved';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
-import { tellNewLetters } from './tellNewLetters';
+import { notifyNewLetters } from './notifyNewLetters';
 
 type SyncResult = Partial<MailSyncResult> & Pick<MailOperationResult, 'profileChanges'>;
 
@@ -111,10 +111,10 @@ const takeResults =
   };
 
 /** Handles the results of syncs in the background. */
-export const hearSync =
+export const handleSyncResults =
   ({ data, errorMsgs }: CommonPushes['autoSyncMail']): AppThunk =>
   (dispatch) => {
-    tellNewLetters(data);
+    notifyNewLetters(data);
     dispatch(takeResults(data));
     if (errorMsgs?.length) dispatch(notifyFailure(MAIL_ROUTE, errorMsgs));
   };

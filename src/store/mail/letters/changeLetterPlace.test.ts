@@ -15,7 +15,7 @@ import { setLocalOnly } from './setLocalOnly';
 import { deleteLetters, moveLetters } from './changeLetterPlace';
 import {
   deleteChosen,
-  keepChosen,
+  setChosenLocalOnly,
   moveChosen,
   readRows,
   selectShowsSaved,
@@ -213,7 +213,7 @@ it('keeps on the device only what a server has: a POP3 account has its folders h
   store.dispatch(messagesActions.setFolders({ profileId: 1, foldersToSet: folders }));
   choose(2);
   store.dispatch(messagesActions.changeMessage({ id: 2, changes: { Folder_ID: 4 } }));
-  await store.dispatch(keepChosen(chosen(), true));
+  await store.dispatch(setChosenLocalOnly(chosen(), true));
   expect(ask.mock.calls).toEqual([['removeMessagesFromServer', [expect.objectContaining({ id: 1 })]]]);
 });
 

@@ -7,12 +7,12 @@ import type { MessageRef } from '../../../types/mailRequests';
 import type { MailOperationResult } from '../../../types/mailResults';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { recordsOf } from '../../user/notifyFailure';
+import { toNotices } from '../../user/notifyFailure';
 import { withFailureNotice } from '../../user/withFailureNotice';
 import { applySyncChanges, renewOpened } from '../folders/synchronise';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE, type MailFolderEntry } from '../messagesState';
-import { inPortions, portionsOf } from './inPortions';
+import { processInBatches, splitIntoBatches } from './processInBatches';
 import { keepTicks } from './keepTicks';
 
 export interface FolderTarget {
@@ -52,7 +52,7 @@ interface TakingAway {
   readonly route: string;
   readonly name: string;
   readonly total: number;
-  readonly portions: Parameters<typeof inPortions>[1];
+  readonly portions: Parameters<typeof processInBatches>[1];
   /** Where the letters of an account are moved to; undefined if they are deleted. */
   readonly targetOf?: (accountId: number) => FolderTarget | undefined;
   readonly work: (accountId: number, letters: readonly MessageRef[]) => Promise<Answer>;
@@ -66,7 +66,7 @@ const takeAway =
   ({ portions, targetOf, work, ...about }: TakingAway): AppThunk<Promise<boolean>> =>
   (dispatch) =>
     dispatch(
-      inPortions(about, portions, async (portion) => {
+      processInBatches(about, portions, async (portion) => {
         const accounts = byAccount(portion).map(([accountId, letters]) => ({
           accountId,
           letters,
@@ -84,7 +84,7 @@ const takeAway =
               // Catch failures here, so that the letters of other accounts are still moved or deleted.
               work(accountId, refsOf(letters)).catch((error: unknown): Answer => ({
                 results: [undefined],
-                errorMsgs: recordsOf(error),
+                errorMsgs: toNotices(error),
               })),
             ),
           );
@@ -136,7 +136,7 @@ const moveEach = (
     route,
     name: 'Перемещение писем',
     total: letters.length,
-    portions: portionsOf(letters),
+    portions: splitIntoBatches(letters),
     targetOf,
     work: (accountId, refs) => moveTo(accountId, refs, targetOf(accountId)),
   });
@@ -175,7 +175,7 @@ export const deleteLetters = (route: string, letters: readonly MailMessage[]): A
     route,
     name: 'Удаление писем',
     total: letters.length,
-    portions: portionsOf(letters),
+    portions: splitIntoBatches(letters),
     work: deleteForEver,
   });
 

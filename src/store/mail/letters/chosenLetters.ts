@@ -19,7 +19,7 @@ import {
   trashOf,
 } from './changeLetterPlace';
 import { markRead } from './markRead';
-import { type Taken, withConversations } from './withConversations';
+import { type ActionLetters, withConversations } from './withConversations';
 
 const NONE: readonly MailMessage[] = [];
 
@@ -131,7 +131,7 @@ const asOpened = ({ messages, user }: RootState): ((row: MailMessage) => MailMes
 
 /** Reads the letters that will be moved or deleted with these rows. */
 export const readRows =
-  (rows: readonly MailMessage[]): AppThunk<Promise<Taken>> =>
+  (rows: readonly MailMessage[]): AppThunk<Promise<ActionLetters>> =>
   (dispatch, getState) =>
     dispatch(readWhole(rows, selectShowsThreads(getState()) ? rows.map(asOpened(getState())) : rows));
 
@@ -140,7 +140,7 @@ export const readRows =
  * the trash only those that are there.
  */
 const readWhole =
-  (rows: readonly MailMessage[], seen = rows): AppThunk<Promise<Taken>> =>
+  (rows: readonly MailMessage[], seen = rows): AppThunk<Promise<ActionLetters>> =>
   async (dispatch, getState) => {
     const state = getState();
     if (!selectShowsThreads(state)) {
@@ -159,7 +159,7 @@ const readWhole =
 /** Runs `act` on the letters. Conversations that have changed since the user saw them are left out, with a notice. */
 export const actOn = (
   route: string,
-  taken: Promise<Taken>,
+  taken: Promise<ActionLetters>,
   act: (letters: readonly MailMessage[]) => AppThunk<Promise<unknown>>,
 ): AppThunk<Promise<void>> =>
   withFailureNotice(route, async (dispatch) => {
@@ -183,22 +183,22 @@ const hasChanged = (count: number) => ({
  * that the user has seen are moved.
  */
 export const moveChosen =
-  (taken: Promise<Taken>, target: FolderTarget): AppThunk<Promise<void>> =>
+  (taken: Promise<ActionLetters>, target: FolderTarget): AppThunk<Promise<void>> =>
   (dispatch, getState) => {
     const from = { ...target, shownFolderId: getState().messages.selectedFolderId };
     return dispatch(actOn(MAIL_ROUTE, taken, (letters) => moveLetters(MAIL_ROUTE, letters, from)));
   };
 
 /** Moves each letter to the trash of its own account. */
-export const throwAwayChosen = (taken: Promise<Taken>): AppThunk<Promise<void>> =>
+export const throwAwayChosen = (taken: Promise<ActionLetters>): AppThunk<Promise<void>> =>
   actOn(MAIL_ROUTE, taken, (letters) => throwAwayLetters(MAIL_ROUTE, letters));
 
-export const deleteChosen = (taken: Promise<Taken>): AppThunk<Promise<void>> =>
+export const deleteChosen = (taken: Promise<ActionLetters>): AppThunk<Promise<void>> =>
   actOn(MAIL_ROUTE, taken, (letters) => deleteLetters(MAIL_ROUTE, letters));
 
 /** Keeps letters on this device alone, or puts them back on their servers. Letters in local folders are skipped. */
-export const keepChosen =
-  (taken: Promise<Taken>, isKeptHere: boolean): AppThunk<Promise<void>> =>
+export const setChosenLocalOnly =
+  (taken: Promise<ActionLetters>, isKeptHere: boolean): AppThunk<Promise<void>> =>
   (dispatch, getState) =>
     dispatch(
       actOn(MAIL_ROUTE, taken, (letters) =>

@@ -5,7 +5,7 @@ import type { ProfileChanges } from '../../../types/mailResults';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { userActions } from '../../user/userSlice';
-import { renameRead } from '../list/showLetter';
+import { replaceLastReadId } from '../list/showLetter';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
 import { isInDrafts } from './isInDrafts';
@@ -56,7 +56,7 @@ export const followMoved =
 const showInPlaceOf =
   (id: number, letter: MailMessage): AppThunk =>
   (dispatch, getState) => {
-    renameRead(id, letter.id);
+    replaceLastReadId(id, letter.id);
     dispatch(messagesActions.replaceOpened({ id, letter }));
     const { messageToShow, signDetailsRoute = MAIL_ROUTE } = getState().user;
     if (messageToShow?.id !== id) return;

@@ -1,7 +1,7 @@
 import type { ListedAttachment } from '../../../types/messageAttachment';
 import { isFileEncrypted, isSignatureExtension } from '../../../shared/files/extensions';
 import { contactsActions } from '../../contacts/contactsSlice';
-import { listed } from '../../documents/archive';
+import { withPathAsId } from '../../documents/archive';
 import { openSignTab, openVerifyTab } from '../../documents/openTabs';
 import { requestMain } from '../../requests/requestMain';
 import { invokeBackend } from '../../requests/invokeBackend';
@@ -56,7 +56,7 @@ export const openAttachments = (
       await requestMain('saveFileInTmp', { attachedFiles: chosen, justOpen });
       return;
     }
-    const copies = listed(await writeCopies(chosen, all));
+    const copies = withPathAsId(await writeCopies(chosen, all));
     const files = copies.map((file) => (wasEncrypted ? { ...file, wasEncrypted } : file));
     dispatch(
       how === 'sign'
@@ -86,5 +86,5 @@ export const openAttachedFile = (
     const askedIn = selectCurrentRoute(getState());
     const { data, errorMsgs } = await invokeBackend('getPropertiesByFilePath', { file: path });
     dispatch(notifyFailure(route, errorMsgs));
-    if (data?.length) dispatch(openVerifyTab({ files: listed(data), parentRoute: route, askedIn }));
+    if (data?.length) dispatch(openVerifyTab({ files: withPathAsId(data), parentRoute: route, askedIn }));
   });

@@ -8,7 +8,7 @@ import { markOpenedRead } from '../list/showLetter';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
 import { isInDrafts } from './isInDrafts';
-import { readLetters, readWith } from './readLetters';
+import { readLetters, lettersToMarkRead } from './readLetters';
 
 /** Opens a letter in its own tab, with its whole conversation if letters are grouped. Drafts open for editing. */
 export const openMessage =
@@ -25,7 +25,7 @@ export const openMessage =
     try {
       const preview = await dispatch(readLetters(letter));
       dispatch(messagesActions.changeMessagesToView({ key: id, preview }));
-      await dispatch(markOpenedRead(letter, readWith(previewToMail(preview), id)));
+      await dispatch(markOpenedRead(letter, lettersToMarkRead(previewToMail(preview), id)));
     } catch (error) {
       dispatch(userActions.closeTab(route));
       dispatch(notifyFailure(MAIL_ROUTE, error));

@@ -73,7 +73,10 @@ export function shownAtFirst(letters: readonly MailMessage[], openedId?: number)
 /**
  * The letters that are marked as read when one of them is opened: those shown, up to the opened one. Newer ones are collapsed.
  */
-export function readWith(letters: readonly MailMessage[], openedId?: number): readonly MailMessage[] {
+export function lettersToMarkRead(
+  letters: readonly MailMessage[],
+  openedId?: number,
+): readonly MailMessage[] {
   const shown = shownAtFirst(letters, openedId);
   return shown.slice(0, shown.findIndex(({ id }) => id === openedId) + 1 || undefined);
 }

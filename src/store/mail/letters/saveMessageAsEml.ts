@@ -1,5 +1,5 @@
 import type { MailMessage } from '../../../types/mailMessage';
-import { dataOf } from '../../requests/dataOf';
+import { unwrapResult } from '../../requests/unwrapResult';
 import { invokeBackend } from '../../requests/invokeBackend';
 import { requestMain } from '../../requests/requestMain';
 import type { AppThunk } from '../../state';
@@ -14,7 +14,7 @@ export const saveMessageAsEml =
       withFailureNotice(route, async () => {
         const savePath = await requestMain('showSaveDialog', { defaultPath, title: 'Сохранение сообщения' });
         if (!savePath) return;
-        dataOf(await invokeBackend('saveMessageToFile', { msgId: id, folderId: Folder_ID, savePath }));
+        unwrapResult(await invokeBackend('saveMessageToFile', { msgId: id, folderId: Folder_ID, savePath }));
       }),
     );
   };

@@ -8,7 +8,7 @@ import { withFailureNotice } from '../../user/withFailureNotice';
 import { findToEncrypt } from '../drafts/draftMetadata';
 import { messagesActions } from '../messagesSlice';
 import { refsOf } from './changeLetterPlace';
-import { inPortions, portionsOf } from './inPortions';
+import { processInBatches, splitIntoBatches } from './processInBatches';
 
 const staysHere = (count: number) => ({
   title: count > 1 ? `Черновики остались на устройстве: ${count}` : 'Черновик остался на устройстве',
@@ -30,16 +30,20 @@ export const setLocalOnly = (
     const name = isKeptHere ? 'Перемещение писем на устройство' : 'Возвращение писем на сервер';
     const request = isKeptHere ? 'removeMessagesFromServer' : 'appendMessagesToServer';
     await dispatch(
-      inPortions({ route, name, total: changing.length }, portionsOf(changing), async (portion) => {
-        const results = await invokeBackend(request, refsOf(portion));
-        const ids = results.flatMap(({ folderChanges }) => folderChanges?.changed ?? []).map(Number);
-        dispatch(messagesActions.setMessagesIsLocal({ ids, isLocal: isKeptHere }));
-        return {
-          failures: results.flatMap(({ suberrors }) => suberrors),
-          isHopeless:
-            results.some(({ status }) => !status) && !results.some((result) => result.messagesChanged),
-        };
-      }),
+      processInBatches(
+        { route, name, total: changing.length },
+        splitIntoBatches(changing),
+        async (portion) => {
+          const results = await invokeBackend(request, refsOf(portion));
+          const ids = results.flatMap(({ folderChanges }) => folderChanges?.changed ?? []).map(Number);
+          dispatch(messagesActions.setMessagesIsLocal({ ids, isLocal: isKeptHere }));
+          return {
+            failures: results.flatMap(({ suberrors }) => suberrors),
+            isHopeless:
+              results.some(({ status }) => !status) && !results.some((result) => result.messagesChanged),
+          };
+        },
+      ),
     );
     dispatch(messagesActions.markListsStale(undefined));
     dispatch(messagesActions.setNeedToRefreshFolders(true));

@@ -1,4 +1,4 @@
-import { ASK_AGAIN_AFTER } from '../../../constants/time';
+import { CA_RETRY_DELAY } from '../../../constants/time';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { SmimeCheckResult } from '../../../types/mailResults';
 import { invokeBackend } from '../../requests/invokeBackend';
@@ -109,6 +109,6 @@ export const verifyOrDecryptMessage =
     const done = { isBeingChecked: false, reVerifyed: true, reDecrypted: true, checkFailure: undefined };
     dispatch(note(id, { ...done, ...found }));
     // A CA has not answered: after this time, the letter is checked again when it is viewed.
-    if (isUnanswered) setTimeout(() => dispatch(note(id, { reVerifyed: false })), ASK_AGAIN_AFTER);
+    if (isUnanswered) setTimeout(() => dispatch(note(id, { reVerifyed: false })), CA_RETRY_DELAY);
     return { ...letter, ...done, ...found };
   };

@@ -4,7 +4,7 @@ import type { MailMessage } from '../../../types/mailMessage';
 import { invokeBackend } from '../../requests/invokeBackend';
 
 /** The letters that an action on rows of a list applies to. */
-export interface Taken {
+export interface ActionLetters {
   readonly letters: readonly MailMessage[];
   /** Number of conversations that have changed since the user saw them. `letters` has none of their letters. */
   readonly changed: number;
@@ -41,7 +41,7 @@ function seenOf(
 export async function withConversations(
   letters: readonly MailMessage[],
   isMeant: (letter: MailMessage) => boolean = () => true,
-): Promise<Taken> {
+): Promise<ActionLetters> {
   const single = letters.filter(({ threadId }) => !threadId);
   const lastOf = new Map(letters.map((letter) => [letter.threadId, letter]));
   lastOf.delete(0);

@@ -16,7 +16,7 @@ const placeOf = ({ list, accountId }: ListQuery) =>
 type Rows = Promise<readonly (StoredPreview | ThreadPreview)[]>;
 
 /** Reads the rows between two indexes, both included; returns fewer at the end of the list. */
-export const askRows = (
+export const fetchRows = (
   question: ListQuery,
   startIndex: number,
   stopIndex: number,
@@ -27,11 +27,11 @@ export const askRows = (
     : ask(question, { ...wanted, offset: startIndex, count: stopIndex - startIndex + 1 });
 
 /** Reads the given rows, or the whole list, with little more than their ids. */
-export const askBriefRows = (question: ListQuery, wanted?: Pick<RowsWanted, 'ids' | 'threadIds'>): Rows =>
+export const fetchBriefRows = (question: ListQuery, wanted?: Pick<RowsWanted, 'ids' | 'threadIds'>): Rows =>
   ask(question, { ...wanted, isBrief: true });
 
 /** Reads the rows of these letters or conversations, in the order of the list. */
-export const askRowsOf = (question: ListQuery, wanted: Pick<RowsWanted, 'ids' | 'threadIds'>): Rows =>
+export const fetchRowsOf = (question: ListQuery, wanted: Pick<RowsWanted, 'ids' | 'threadIds'>): Rows =>
   ask(question, wanted);
 
 function ask(
@@ -51,7 +51,7 @@ function ask(
     : invokeBackend('getMessages', { ...request, hideReports: leavesReportsOut(question) });
 }
 
-export async function askCount(question: ListQuery): Promise<number> {
+export async function fetchRowCount(question: ListQuery): Promise<number> {
   const { list, accountId, search } = question;
   if (search) return invokeBackend('getFilteredPreviewCount', search);
   const isGrouped = showsThreads(question);

@@ -4,7 +4,7 @@ import { asNewestVersion } from '../letters/asNewestVersion';
 import { selectSelected, selectTicked } from '../letters/chosenLetters';
 import type { RenewedRow } from '../messagesSlice';
 import { shownListKey } from '../messagesState';
-import { askBriefRows } from './fetchRows';
+import { fetchBriefRows } from './fetchRows';
 import { type ListQuery, showsThreads } from './listQuery';
 
 const selectChosen = (state: RootState): readonly MailMessage[] => [
@@ -17,7 +17,7 @@ const selectChosen = (state: RootState): readonly MailMessage[] => [
  * letter, a draft that of its last version. `row` is undefined if a letter has left the list.
  */
 export const findChosen =
-  (question: ListQuery, rows: Awaited<ReturnType<typeof askBriefRows>>): AppThunk<Promise<RenewedRow[]>> =>
+  (question: ListQuery, rows: Awaited<ReturnType<typeof fetchBriefRows>>): AppThunk<Promise<RenewedRow[]>> =>
   async (dispatch, getState) => {
     if (question.list !== shownListKey(getState().messages)) return [];
     const areThreads = showsThreads(question);
@@ -41,7 +41,7 @@ export const findChosen =
       // This is a loop, because the user may tick more rows while these are being read.
       for (const key of unseen) asked.add(key);
       const wanted = areThreads ? { threadIds: unseen } : { ids: unseen };
-      for (const row of await askBriefRows(question, wanted)) found.set(keyOf(row), row);
+      for (const row of await fetchBriefRows(question, wanted)) found.set(keyOf(row), row);
       if (areThreads) continue;
       for (const letter of chosen)
         if (!found.has(letter.id) && !versions.has(letter.id))

@@ -2,8 +2,8 @@ import type { AppThunk } from '../../state';
 import { notifyFailure } from '../../user/notifyFailure';
 import { messagesActions } from '../messagesSlice';
 import { type LetterList, type ListKey, MAIL_ROUTE, shownListKey } from '../messagesState';
-import { askStaying } from './askStaying';
-import { askCount, askRows, askRowsOf } from './fetchRows';
+import { fetchRemainingRows } from './fetchRemainingRows';
+import { fetchRowCount, fetchRows, fetchRowsOf } from './fetchRows';
 import { findChosen } from './findChosen';
 import { type ListQuery, selectListQuery, showsThreads } from './listQuery';
 
@@ -65,13 +65,13 @@ const loadStayingRows =
     for (let look = 0; look < LOOKS && isHeld(); look++)
       await new Promise((resolve) => setTimeout(resolve, LOOK_MS));
     if (!isHeld()) return;
-    const staying = await dispatch(askStaying(question));
+    const staying = await dispatch(fetchRemainingRows(question));
     const { first, last } =
       missing && !known.isStale ? missing : rowsToRenew(inView, staying.length, known.count);
     const page = staying.slice(first, last + 1);
     const areThreads = showsThreads(question);
     const wanted = page.flatMap((row) => (areThreads ? row.threadId : row.id) ?? []);
-    const preview = await askRowsOf(question, areThreads ? { threadIds: wanted } : { ids: wanted });
+    const preview = await fetchRowsOf(question, areThreads ? { threadIds: wanted } : { ids: wanted });
     const list = getState().messages.lists[question.list];
     if (!list?.isHeld || selectListQuery(getState(), question.list) !== question) return;
     const rows = { list: question.list, preview, startIndex: first };
@@ -95,11 +95,11 @@ const loadRows =
     }
     const isValid = known && !known.isStale;
     const isFull = isValid && Object.keys(known.rows).length > MOST_ROWS;
-    let count = isValid ? known.count : await askCount(question);
+    let count = isValid ? known.count : await fetchRowCount(question);
     const missing = isValid ? missingRows(known, inView) : rowsToRenew(inView, count, known?.count);
     if (!missing) return;
     const { first, last } = isFull ? rowsToRenew(inView, count) : missing;
-    const preview = await askRows(question, first, last);
+    const preview = await fetchRows(question, first, last);
     // Do not update the ticked rows while thousands of letters are being moved or deleted: the list is read again at the end.
     const { longAction, removalsUnderWay } = getState().messages;
     const areLeaving = longAction !== undefined && removalsUnderWay > 0;

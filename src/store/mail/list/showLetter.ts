@@ -5,7 +5,7 @@ import { withFailureNotice } from '../../user/withFailureNotice';
 import { asNewestVersion } from '../letters/asNewestVersion';
 import { selectIsSelected } from '../letters/chosenLetters';
 import { markRead } from '../letters/markRead';
-import { readLetters, readWith } from '../letters/readLetters';
+import { readLetters, lettersToMarkRead } from '../letters/readLetters';
 import { closeSignDetails } from '../letters/signDetails';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
@@ -83,7 +83,7 @@ export const replaceShown =
 let lastRead = 0;
 
 /** Called when a letter gets another id, so that it is not marked as read a second time. */
-export function renameRead(id: number, idNow: number): void {
+export function replaceLastReadId(id: number, idNow: number): void {
   if (lastRead === id) lastRead = idNow;
 }
 
@@ -97,7 +97,7 @@ export const markShownRead =
     // On return to this screen, `shown` may briefly hold the letters from before. These must not be marked.
     const now = getState().messages.messagesToView[0];
     if (now?.at(-1)?.id !== shown.at(-1)?.id) return;
-    const letters = readWith(shown, openedId);
+    const letters = lettersToMarkRead(shown, openedId);
     const newest = letters.at(-1)?.id ?? 0;
     if (newest === lastRead) return;
     lastRead = newest;

@@ -2,7 +2,7 @@ import type { AppThunk } from '../../state';
 import { withFailureNotice } from '../../user/withFailureNotice';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE, shownListKey } from '../messagesState';
-import { askStaying } from './askStaying';
+import { fetchRemainingRows } from './fetchRemainingRows';
 import { selectListQuery } from './listQuery';
 
 /**
@@ -12,7 +12,7 @@ export const tickAll = (): AppThunk<Promise<void>> =>
   withFailureNotice(MAIL_ROUTE, async (dispatch, getState) => {
     const question = () => selectListQuery(getState(), shownListKey(getState().messages));
     const asked = question();
-    const rows = await dispatch(askStaying(asked));
+    const rows = await dispatch(fetchRemainingRows(asked));
     // The user may have opened another list.
     if (question() === asked) dispatch(messagesActions.checkRows({ rows }));
   });

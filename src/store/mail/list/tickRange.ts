@@ -2,8 +2,8 @@ import type { AppThunk } from '../../state';
 import { withFailureNotice } from '../../user/withFailureNotice';
 import { messagesActions, selectShownList } from '../messagesSlice';
 import { MAIL_ROUTE, shownListKey } from '../messagesState';
-import { askStaying } from './askStaying';
-import { askRows } from './fetchRows';
+import { fetchRemainingRows } from './fetchRemainingRows';
+import { fetchRows } from './fetchRows';
 import { selectListQuery } from './listQuery';
 
 /** A row of the list on the screen. */
@@ -35,11 +35,11 @@ export const tickRange = (from: Place, to: Place, isTicked: boolean): AppThunk<P
     const [first, last] = [Math.min(from.index, to.index), Math.max(from.index, to.index)];
     const isKnown = first >= 0 && !selectShownList(getState())?.isHeld;
     let rows = isKnown
-      ? between(await askRows(asked, first, last, { isBrief: true }), first, [from, to])
+      ? between(await fetchRows(asked, first, last, { isBrief: true }), first, [from, to])
       : undefined;
     if (!rows) {
       // The rows have moved because letters were added or removed: find them in the whole list.
-      const all = await dispatch(askStaying(asked));
+      const all = await dispatch(fetchRemainingRows(asked));
       rows = between(all, 0, [from, to]) ?? all.filter(({ id }) => id === to.id);
     }
     // The user may have opened another list.

@@ -18,7 +18,7 @@ export const storedBetween = (folder: ServerFolder, { first, last }: NumberRange
 export const uidOf = ({ uid }: ServerMessage): number => uid;
 
 /** Like `storedBetween`, but for single UIDs. */
-export const storedUnder = (folder: ServerFolder, uids: readonly number[]): StoredLetters =>
+export const storedByUids = (folder: ServerFolder, uids: readonly number[]): StoredLetters =>
   byUid(uids.flatMap((uid) => dataBase.getMessagesByUids(folder.id, uid, uid)));
 
 /**
@@ -53,7 +53,7 @@ export async function removeGone(
   const removed: number[] = [];
   for await (const some of chunked(uids)) {
     // Read the letters again for each chunk, because some may be on their way to another folder now.
-    const letters = removableLetters([...storedUnder(folder, some).values()], new Set(), uidNext);
+    const letters = removableLetters([...storedByUids(folder, some).values()], new Set(), uidNext);
     await dataBase.removeMessages(letters.map(({ id }) => id));
     removed.push(...letters.map(({ UID }) => UID!));
   }

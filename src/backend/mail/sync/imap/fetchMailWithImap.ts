@@ -4,7 +4,7 @@ import { serializeByKey } from '../../../concurrency';
 import { dataBase } from '../../../singletons';
 import { shownFolderName } from '../../shownFolderName';
 import { supportsQresync, modSeqOf } from './modSeq';
-import { removeGone, storedBetween, storedUnder, takeFlags, uidOf } from './compareStored';
+import { removeGone, storedBetween, storedByUids, takeFlags, uidOf } from './compareStored';
 import { fetchMissing } from './fetchMissing';
 import { FolderRun, type FolderResult, type FolderTask } from './FolderRun';
 import { chunked } from '../chunked';
@@ -60,7 +60,7 @@ async function takeChanges(run: FolderRun, modSeq: bigint): Promise<void> {
       throw asErrorMsg(error, 'syncMessagesByUID', { title });
     });
   for await (const some of chunked(shown)) {
-    const stored = storedUnder(folder, some.map(uidOf));
+    const stored = storedByUids(folder, some.map(uidOf));
     await takeFlags(folder, status.keptFlags, some, stored);
     // Also count letters that the user has changed here, so that the window reloads its lists.
     run.messagesChanged += stored.size;

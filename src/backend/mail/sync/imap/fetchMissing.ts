@@ -5,7 +5,7 @@ import type { StoredLetters } from './compareStored';
 import { fetchAndSaveImapMessages, type FetchAndSaveResult } from '../saving/fetchAndSave';
 import type { FolderRun } from './FolderRun';
 import { joinConversations } from '../processing/joinConversations';
-import { aside } from '../saving/saveLettersInThread';
+import { threadThresholds } from '../saving/saveLettersInThread';
 import type { ShownRange } from './uidRanges';
 import { refreshFolderNow, scheduleFolderRefresh } from '../notify/folderRefresh';
 
@@ -71,7 +71,7 @@ async function fetch(
 ): Promise<ReadonlyMap<number, FetchAndSaveResult>> {
   const fetched = new Map<number, FetchAndSaveResult>();
   if (letters.length === 0) return fetched;
-  if (letters.length > aside.letters) run.task.onMany?.();
+  if (letters.length > threadThresholds.letters) run.task.onMany?.();
   const { session, folder } = run.task;
   await fetchAndSaveImapMessages(session, folder, letters, async (results) => {
     for (const [uid, result] of results) {

@@ -1,9 +1,9 @@
 import { MessageFlag, NOT_IN_ALL_MAIL } from '../../../../constants';
-import type { RecievedInfo } from '../../../../types/mailResults';
+import type { NewLetterInfo } from '../../../../types/mailResults';
 import { dataBase } from '../../../singletons';
 
 /** A letter that has just been fetched, with its sender and subject. */
-export interface Arrival extends RecievedInfo {
+export interface Arrival extends NewLetterInfo {
   readonly previewId: number;
 }
 
@@ -11,7 +11,7 @@ export interface Arrival extends RecievedInfo {
  * Returns the letters to announce to the user after a sync. Leaves out letters that the user, a rule or another program has
  * marked as read since.
  */
-export function unreadArrivals(letters: readonly Arrival[]): RecievedInfo[] {
+export function unreadArrivals(letters: readonly Arrival[]): NewLetterInfo[] {
   const arrived = new Set(letters.map(({ previewId }) => previewId));
   // On servers with labels, a letter appears in several folders. Announce only its first copy, and none if the letter was here
   // before.

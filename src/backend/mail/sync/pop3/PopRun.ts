@@ -15,19 +15,19 @@ import { deleteKeptLetters } from '../../server/deleteKeptLetters';
 import { lockPopMailbox, isMailboxWanted } from '../../server/popMailbox';
 import { headerOf, writtenOn } from '../../server/letterHeader';
 import { BEGINNING } from '../../server/storedLetter';
-import { LoginError, loggingIn } from '../../sessions/LoginError';
+import { LoginError, withLoginError } from '../../sessions/LoginError';
 import { startPopSession } from '../../sessions/startSession';
 import { isServedBy, journalText, WRONG_LOGIN } from '../accountRun';
 import { resumeInterruptedLetters } from '../processing/resumeInterruptedLetters';
 import { savePop3Letters } from '../saving/fetchAndSave';
 import type { AccountSyncResult } from './fetchMailWithPop3';
-import { batchLetters, type Lot } from '../saving/letterBatches';
+import { batchLetters, type LetterBatch } from '../saving/letterBatches';
 import { chunked } from '../chunked';
 import { joinConversations } from '../processing/joinConversations';
 import { unreadArrivals, type Arrival } from '../notify/unreadArrivals';
 import { prefixError } from '../prefixError';
 import { restorePopLetters } from './restorePopLetters';
-import { notStored, type FetchAndSaveResult } from '../saving/saveLetters';
+import { failedFetch, type FetchAndSaveResult } from '../saving/saveLetters';
 import type { SyncProgress } from '../notify/progress';
 import { runWaitingRules } from '../processing/runRules';
 import { remapPopUids } from './remapPopUids';
@@ -127,7 +127,7 @@ export class PopRun {
   private async inOwnSession(work: (session: POPSession) => Promise<void>): Promise<void> {
     const session = await startPopSession(this.task.account);
     try {
-      await loggingIn(async () => {
+      await withLoginError(async () => {
         await session.connect();
         await session.login();
       }).catch((cause: unknown) => {
@@ -244,8 +244,8 @@ export class PopRun {
     return date !== undefined && Date.parse(date) < this.oldest;
   }
 
-  private async store(session: POPSession, lot: Lot<PopMessage>): Promise<void> {
-    if ('error' in lot) return this.take(session, [[lot, notStored(lot.error)]]);
+  private async store(session: POPSession, lot: LetterBatch<PopMessage>): Promise<void> {
+    if ('error' in lot) return this.take(session, [[lot, failedFetch(lot.error)]]);
     const { account, inboxFolderId: folderId } = this.task;
     // The account has another server now, which may use the same ids for other letters.
     if (!isServedBy(session, account.id)) {

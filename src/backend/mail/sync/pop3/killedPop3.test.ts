@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { bundled } from '../../../../../test/bundled';
+import { buildBundle } from '../../../../../test/buildBundle';
 import { dataBase } from '../../../singletons';
 import { useMailServer } from '../../mailServer.fixture';
 import { fetchMailWithPop3 } from './fetchMailWithPop3';
@@ -15,7 +15,7 @@ const { server, anAccount } = useMailServer();
 
 let program = '';
 beforeAll(async () => {
-  program = await bundled(join(import.meta.dirname, 'syncPop3.fixture.ts'));
+  program = await buildBundle(join(import.meta.dirname, 'syncPop3.fixture.ts'));
 });
 afterAll(() => rmSync(dirname(program), { recursive: true }));
 

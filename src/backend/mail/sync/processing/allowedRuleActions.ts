@@ -1,10 +1,10 @@
 import { dateOf } from '../../../../../platform/mail/mime/dateOf';
 import { FolderFlag } from '../../../../constants';
-import { SHOWING_AGAIN } from '../../../database/lists/repeated';
+import { REPEATING_FOLDER_FLAGS } from '../../../database/lists/repeated';
 import { dataBase } from '../../../singletons';
 
 /** The state of a folder that tells whether a letter in it is new. */
-export interface Watched {
+export interface FolderSyncState {
   readonly folderFlags: number;
   /** The highest UID of the last sync; 0 if there was none. */
   readonly lastUid: number;
@@ -13,7 +13,7 @@ export interface Watched {
 /** `lastUid` of a folder that was empty at the last sync, so that every letter in it is new. */
 const NONE_YET = -1;
 
-export function watchedFolder(accountId: number, folderId: number): Watched {
+export function getFolderSyncState(accountId: number, folderId: number): FolderSyncState {
   const lastUid = dataBase.messageGetLastUpdatedMessageId(accountId, folderId);
   const wasEmpty = lastUid === 0 && dataBase.messageGetModSeq(accountId, folderId) > 0n;
   return { folderFlags: dataBase.getFolderFlags(folderId), lastUid: wasEmpty ? NONE_YET : lastUid };
@@ -40,12 +40,12 @@ const WEEK_MS = 7 * 24 * 3_600_000;
  * the user has put them. Letters without a UID, as from POP3 servers, are judged by their date.
  */
 export function allowedRuleActions(
-  { folderFlags, lastUid }: Watched,
+  { folderFlags, lastUid }: FolderSyncState,
   UID: number | null | undefined,
   date: Date | undefined,
 ): RulesMay {
   // Folders such as "All mail" also show letters that the user has sent.
-  if (folderFlags & SHOWING_AGAIN) return 'nothing';
+  if (folderFlags & REPEATING_FOLDER_FLAGS) return 'nothing';
   const isInInbox = (folderFlags & FolderFlag.FolderFlagInbox) !== 0;
   if (UID ? lastUid === 0 || UID <= lastUid : !isInInbox) return isInInbox ? 'sort' : 'nothing';
   return !date || date.getTime() > Date.now() - WEEK_MS ? 'write' : 'sort';

@@ -4,7 +4,7 @@ import type { FiledAttachment } from '../../../database/attachments/saveAttachme
 import { dataBase } from '../../../singletons';
 import type { Signers } from '../../letters/signer';
 import { rulesOf } from '../../rules/rulesOf';
-import { takeOwnNotice, type Confirmation } from './reports';
+import { applyOwnReadReceipt, type Confirmation } from './reports';
 import type { RulesMay } from './allowedRuleActions';
 
 /** A letter whose row and source are stored. */
@@ -56,5 +56,5 @@ export function takeEarlierReports({ previewId, confirmations }: StoredLetter): 
   const reports = messageId ? dataBase.getRportsInfos(messageId) : [];
   if (!messageId || reports.length === 0) return;
   dataBase.applyReportInfosForNewMessage(messageId, place.folderId);
-  for (const report of reports) takeOwnNotice(place.accountId ?? 0, report);
+  for (const report of reports) applyOwnReadReceipt(place.accountId ?? 0, report);
 }

@@ -92,13 +92,13 @@ function deliveredTo(status: string): string[] {
 }
 
 /** Stops offering to send a read receipt if the user has sent it from another computer. */
-export function takeOwnNotice(
+export function applyOwnReadReceipt(
   accountId: number,
   { previewId, targetMessageId, readRecipient }: ReportInfo,
 ): void {
   const folderId = dataBase.getMessagePreviewInfoById(previewId)?.folderId;
   const isSent = folderId && dataBase.getFolderFlags(folderId) & FolderFlag.FolderFlagSentMail;
-  if (isSent && readRecipient) dataBase.readReceiptWasSent(accountId, targetMessageId);
+  if (isSent && readRecipient) dataBase.markReadReceiptSent(accountId, targetMessageId);
 }
 
 /** Stores a report and updates the letter that it is about. Returns the errors. */
@@ -106,7 +106,7 @@ export function processReport(accountId: number, reportInfo: ReportInfo): readon
   try {
     dataBase.addReportInfo(reportInfo);
     const failures = dataBase.applyNewReportForMessage(accountId, reportInfo);
-    takeOwnNotice(accountId, reportInfo);
+    applyOwnReadReceipt(accountId, reportInfo);
     const folderId = dataBase.getFolderOfReported(accountId, reportInfo.targetMessageId);
     if (folderId) scheduleFolderRefresh(accountId, folderId);
     return failures;

@@ -7,9 +7,9 @@ import { storedSource } from '../../letters/letterSource';
 import { completeLetters, postponedRuleActions } from './completeLetters';
 import { readReport } from './reports';
 import { runWaitingRules } from './runRules';
-import { notStored } from '../saving/saveLetters';
+import { failedFetch } from '../saving/saveLetters';
 import { scheduleFolderRefresh } from '../notify/folderRefresh';
-import { arrivalDate, watchedFolder, allowedRuleActions } from './allowedRuleActions';
+import { arrivalDate, getFolderSyncState, allowedRuleActions } from './allowedRuleActions';
 
 /** Letters stored after this time are still being completed by this process, unless they are in `postponedRuleActions`. */
 const PROCESS_START = new Date(performance.timeOrigin).toISOString();
@@ -28,7 +28,7 @@ export async function resumeInterruptedLetters(accountId: number): Promise<reado
     try {
       errorMsgs.push(...(await completeOne(account, previewId)));
     } catch (error) {
-      errorMsgs.push(...notStored(error).suberrors);
+      errorMsgs.push(...failedFetch(error).suberrors);
     }
   await runWaitingRules(account);
   return errorMsgs;
@@ -50,7 +50,8 @@ async function completeOne(account: MailAccountProfile, previewId: number): Prom
     const letter = await parseMessage(source, passing);
     const confirmations = (await readReport(letter))?.confirmations;
     const arrival = arrivalDate((name) => letter.header.extraHeaderValueForName(name));
-    const rulesMay = known ?? allowedRuleActions(watchedFolder(account.id, row.folderId), row.UID, arrival);
+    const rulesMay =
+      known ?? allowedRuleActions(getFolderSyncState(account.id, row.folderId), row.UID, arrival);
     // A parallel sync may have taken the letter already.
     if (known && !postponedRuleActions.delete(previewId)) return [];
     const failures = await completeLetters(account, [{ previewId, letter, confirmations, rulesMay }]);

@@ -7,7 +7,7 @@ import { rulesOf } from '../../rules/rulesOf';
 import { processMessagesWithRules } from '../../rules/processMessagesWithRules';
 import { resumeAttachmentSaves } from '../../rules/queueAttachmentSave';
 import { ABOUT_RULES, showRuleErrors } from '../../rules/showRuleErrors';
-import { runAgain } from '../../rules/runAgain';
+import { retryRuleActions } from '../../rules/retryRuleActions';
 
 /** Batch size. The rules of a batch share their commands to mail servers. */
 const AT_ONCE = 100;
@@ -43,7 +43,7 @@ async function runAll(id: number): Promise<void> {
   // Let the caller add this promise to `running` before `finally` removes it.
   await nextTurn();
   try {
-    showRuleErrors(await runAgain(id));
+    showRuleErrors(await retryRuleActions(id));
     // The loop also takes letters that arrive while it runs.
     for (let letters; (letters = dataBase.getLettersForRules(id, AT_ONCE)).length > 0;) {
       const ids = letters.map(({ previewId }) => previewId);

@@ -14,7 +14,7 @@ import { openFolder, serverFolder } from '../../server/serverFolders';
 import { startPopSession } from '../../sessions/startSession';
 import { fetchAndSaveImapMessages, savePop3Letters } from './fetchAndSave';
 import { resumeInterruptedLetters } from '../processing/resumeInterruptedLetters';
-import { aside } from './saveLettersInThread';
+import { threadThresholds } from './saveLettersInThread';
 import { scheduleFolderRefresh } from '../notify/folderRefresh';
 
 vi.mock('../notify/folderRefresh', () => ({ scheduleFolderRefresh: vi.fn(), cancelFolderRefresh: vi.fn() }));
@@ -169,7 +169,7 @@ it('stores letters in threads, and loses and doubles none when one of these dies
       await run.apply(this, given);
       throw died;
     });
-  const threshold = vi.spyOn(aside, 'letters', 'get').mockReturnValue(0);
+  const threshold = vi.spyOn(threadThresholds, 'letters', 'get').mockReturnValue(0);
   for (const name of ['INBOX', 'Archive', 'Drafts'] as const) {
     await put(rita, WITH_FILES, name);
     const [{ previewId = 0, ...result } = {}] = await fetchNew(rita, name);

@@ -8,11 +8,11 @@ import { messageOf } from '../../../failure';
 import { inTempSubfolder } from '../../../files';
 import { dataBase } from '../../../singletons';
 import type { ServerFolder } from '../../server/serverFolders';
-import { batchLetters, type Lot } from './letterBatches';
-import { NOT_STORED, notStored, type FetchAndSaveResult, type Target } from './saveLetters';
+import { batchLetters, type LetterBatch } from './letterBatches';
+import { NOTHING_TO_STORE, failedFetch, type FetchAndSaveResult, type Target } from './saveLetters';
 import { isWorthThread } from './saveLettersInThread';
 import { storeLetters, type Erase } from './storeLetters';
-import { watchedFolder } from '../processing/allowedRuleActions';
+import { getFolderSyncState } from '../processing/allowedRuleActions';
 
 export type { FetchAndSaveResult } from './saveLetters';
 
@@ -34,7 +34,7 @@ export async function fetchAndSaveImapMessages(
   const target: Target = {
     account: dataBase.getMailAccount(folder.accountId),
     folderId: folder.id,
-    ...watchedFolder(folder.accountId, folder.id),
+    ...getFolderSyncState(folder.accountId, folder.id),
   };
   const flags = new Map(entries.map((entry) => [entry.uid, entry.flags]));
   const uidValidity = session.uidValidityOf(folder.name);
@@ -51,7 +51,7 @@ export async function fetchAndSaveImapMessages(
     for (const [uid, result] of some) results.set(uid, result);
     return each(new Map(some));
   };
-  const store = async (lot: Lot<{ readonly uid: number }>): Promise<boolean> => {
+  const store = async (lot: LetterBatch<{ readonly uid: number }>): Promise<boolean> => {
     if ('error' in lot) return note([[lot.uid, notGiven(lot.error)]]);
     // Read the account again for each batch: in a large folder this takes long, and the user may have chosen to leave letters on
     // the server.
@@ -77,18 +77,18 @@ export async function fetchAndSaveImapMessages(
     await inTempSubfolder(fetch);
   } catch (error) {
     const missing = entries.find(({ uid }) => !results.has(uid));
-    if (missing) await note([[missing.uid, { ...notStored(error), putOff: 'rest' }]]);
+    if (missing) await note([[missing.uid, { ...failedFetch(error), putOff: 'rest' }]]);
   }
-  return entries.map(({ uid }) => results.get(uid) ?? NOT_STORED);
+  return entries.map(({ uid }) => results.get(uid) ?? NOTHING_TO_STORE);
 }
 
 function notGiven(error: MailError): FetchAndSaveResult {
   // Another program may have deleted the letter.
-  if (error.failure === 'gone') return NOT_STORED;
-  return error.failure === 'busy' ? { ...notStored(error), putOff: 'letter' } : notStored(error);
+  if (error.failure === 'gone') return NOTHING_TO_STORE;
+  return error.failure === 'busy' ? { ...failedFetch(error), putOff: 'letter' } : failedFetch(error);
 }
 
-const isSmall = (lot: Lot<{ readonly uid: number }>): boolean =>
+const isSmall = (lot: LetterBatch<{ readonly uid: number }>): boolean =>
   !('error' in lot) && lot.every((letter) => 'content' in letter);
 
 /** The batches that are being stored. Each resolves to whether more letters are wanted. */
@@ -157,6 +157,6 @@ export async function savePop3Letters(
       erase,
     );
   } catch (error) {
-    return letters.map(() => notStored(error));
+    return letters.map(() => failedFetch(error));
   }
 }

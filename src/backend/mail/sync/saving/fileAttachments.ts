@@ -1,6 +1,10 @@
 import type { ParsedMessage } from '../../../../../platform/mail/parseMessage';
 import type { FiledAttachment } from '../../../database/attachments/saveAttachment';
-import { removeAttachmentsFiles, writeAttachIntoFile, type FiledBy } from '../../../database/messageFiles';
+import {
+  removeAttachmentsFiles,
+  writeAttachIntoFile,
+  type LetterPathInfo,
+} from '../../../database/messageFiles';
 
 /**
  * Writes the attachments of a letter to files, inline ones last. If one cannot be written, deletes the others and returns
@@ -8,7 +12,7 @@ import { removeAttachmentsFiles, writeAttachIntoFile, type FiledBy } from '../..
  */
 export async function fileAttachments(
   { attachments, htmlInlineAttachments }: Pick<ParsedMessage, 'attachments' | 'htmlInlineAttachments'>,
-  info: FiledBy,
+  info: LetterPathInfo,
 ): Promise<readonly FiledAttachment[] | undefined> {
   const filed: FiledAttachment[] = [];
   for (const attachment of [...attachments, ...htmlInlineAttachments]) {

@@ -13,7 +13,7 @@ type Given<Letter> = Letter & LetterSource;
 type Refused<Letter> = Letter & { readonly error: MailError };
 
 /** Small letters that are stored together, a single large one, or one that the server has refused. */
-export type Lot<Letter> = readonly Given<Letter>[] | Refused<Letter>;
+export type LetterBatch<Letter> = readonly Given<Letter>[] | Refused<Letter>;
 
 /**
  * Groups letters into batches as they are fetched, until `isMoreWanted` returns false. If the connection breaks, still yields the
@@ -22,7 +22,7 @@ export type Lot<Letter> = readonly Given<Letter>[] | Refused<Letter>;
 export async function* batchLetters<Letter>(
   letters: AsyncGenerator<Given<Letter> | Refused<Letter>>,
   isMoreWanted = () => true,
-): AsyncGenerator<Lot<Letter>> {
+): AsyncGenerator<LetterBatch<Letter>> {
   const waiting: Given<Letter>[] = [];
   let [bytes, waitUntil] = [0, 0];
   let next: ReturnType<typeof letters.next> | undefined;

@@ -3,12 +3,12 @@ import {
   beginningOf,
   wholeOf,
   type LetterSource,
-  type Stretch,
+  type SourceRange,
 } from '../../../../../platform/mail/mime/LetterSource';
 import type { ParsedMessage } from '../../../../../platform/mail/parseMessage';
 import type { ErrorMsg } from '../../../../types/errors';
 import type { MailAccountProfile } from '../../../../types/mailAccount';
-import type { RecievedInfo } from '../../../../types/mailResults';
+import type { NewLetterInfo } from '../../../../types/mailResults';
 import type { MessagePreview } from '../../../../types/messagePreview';
 import { asErrorMsg, messageOf } from '../../../failure';
 import type { FiledAttachment } from '../../../database/attachments/saveAttachment';
@@ -24,7 +24,7 @@ import {
   arrivalDate,
   allowedRuleActions,
   type RulesMay,
-  type Watched,
+  type FolderSyncState,
 } from '../processing/allowedRuleActions';
 
 export interface FetchAndSaveResult {
@@ -34,38 +34,38 @@ export interface FetchAndSaveResult {
   /** Whether the letter is older than the account's `syncPeriod`. It is stored all the same. */
   readonly dateRestrictionReached: boolean;
   /** Only if the letter was stored. */
-  readonly recievedInfo?: readonly RecievedInfo[];
+  readonly recievedInfo?: readonly NewLetterInfo[];
   readonly previewId?: number;
   /** What the next sync has to fetch again: only this letter, or also all that follow it. */
   readonly putOff?: 'letter' | 'rest';
 }
 
 /** The folder in which letters are stored. */
-export interface Target extends Watched {
+export interface Target extends FolderSyncState {
   readonly account: MailAccountProfile;
   readonly folderId: number;
 }
 
 /** A letter as its server has sent it. */
-export interface FetchedLetter extends Pick<MessagePreview, 'UID' | 'uidValidity' | 'popUID' | 'allFlags'> {
+export interface LetterToStore extends Pick<MessagePreview, 'UID' | 'uidValidity' | 'popUID' | 'allFlags'> {
   readonly source: LetterSource;
 }
 
 /** There is nothing to store: the letter is deleted on the server or stored already. */
-export const NOT_STORED: FetchAndSaveResult = {
+export const NOTHING_TO_STORE: FetchAndSaveResult = {
   status: true,
   suberrors: [],
   dateRestrictionReached: false,
 };
 
-export function notStored(error: unknown): FetchAndSaveResult {
+export function failedFetch(error: unknown): FetchAndSaveResult {
   const about = { title: 'Не удалось получить сообщение по UID' };
   const text = `fetchAndSaveMessageByUid: ${messageOf(error)}`;
-  return { ...NOT_STORED, suberrors: [{ ...about, ...asErrorMsg(error, '', about), text }] };
+  return { ...NOTHING_TO_STORE, suberrors: [{ ...about, ...asErrorMsg(error, '', about), text }] };
 }
 
 const notRead = (error: unknown): FetchAndSaveResult => ({
-  ...notStored(error),
+  ...failedFetch(error),
   ...(isOutOfResources(error) && { putOff: 'letter' }),
 });
 
@@ -95,7 +95,7 @@ export type Parse = (source: LetterSource, folder: string) => Promise<ParsedMess
  */
 export async function saveLetters(
   target: Target,
-  letters: readonly FetchedLetter[],
+  letters: readonly LetterToStore[],
   folder: string,
   parse: Parse,
 ): Promise<(SavedLetter | undefined)[]> {
@@ -148,7 +148,7 @@ function toResult(
   const signers = { signerCertificate, cosignerCertificates, signerIssuers };
   const kept = { attachments, htmlInlineAttachments, decryptResult, ...signers };
   return {
-    result: { ...NOT_STORED, recievedInfo, previewId, dateRestrictionReached },
+    result: { ...NOTHING_TO_STORE, recievedInfo, previewId, dateRestrictionReached },
     stored: { previewId, UID: preview.UID ?? 0 },
     unfinished: isComplete ? undefined : { previewId, letter: kept, confirmations, rulesMay },
   };
@@ -156,14 +156,14 @@ function toResult(
 
 /** Two syncs may fetch the same new letter. If the other one has stored it, there is no error. */
 function refused({ preview, wasStored }: ReadLetter, reason: unknown): FetchAndSaveResult {
-  if (!wasStored && isStored(preview)) return NOT_STORED;
-  const result = notStored(asErrorMsg(reason, 'messageSave', { title: 'Не удалось сохранить сообщение' }));
+  if (!wasStored && isStored(preview)) return NOTHING_TO_STORE;
+  const result = failedFetch(asErrorMsg(reason, 'messageSave', { title: 'Не удалось сохранить сообщение' }));
   return isBusy(reason) ? { ...result, putOff: 'letter' } : result;
 }
 
 async function readLetter(
   target: Target,
-  fetched: FetchedLetter,
+  fetched: LetterToStore,
   folder: string,
   parse: Parse,
 ): Promise<ReadLetter | SavedLetter | undefined> {
@@ -174,12 +174,12 @@ async function readLetter(
   const letter = await parse(source, folder);
   if (!letter) return undefined;
   const { messageID: messageId, date } = letter.header;
-  if (await isOnItsWay({ ...place, folderId }, messageId, whole)) return { result: NOT_STORED };
+  if (await isOnItsWay({ ...place, folderId }, messageId, whole)) return { result: NOTHING_TO_STORE };
   if (dataBase.isReplacedDraft(folderId, { ...place, messageId, date: date?.toISOString() }))
-    return { result: NOT_STORED };
+    return { result: NOTHING_TO_STORE };
   // The server's own copy of a letter that was sent from here. The stored letter replaces it as soon as it is uploaded.
   if (date && dataBase.isSentLetterUnfiled({ folderId, messageId, date: date.toISOString() }))
-    return { result: NOT_STORED };
+    return { result: NOTHING_TO_STORE };
   const report = await readReport(letter);
   const preview = letterRecord(source, letter, {
     ...place,
@@ -197,12 +197,12 @@ async function readLetter(
 type Shown = Pick<MessagePreview, 'folderId' | 'UID' | 'uidValidity'>;
 
 /** Whether the letter is stored already and being moved from or to this folder. If only its UID was unknown, stores the UID. */
-async function isOnItsWay(shown: Shown, messageId: string, letter: Stretch): Promise<boolean> {
+async function isOnItsWay(shown: Shown, messageId: string, letter: SourceRange): Promise<boolean> {
   for (const { id } of dataBase.findMovingMessages(shown.folderId, messageId)) {
     if ((await dataBase.getSourceSize(id)) !== letter.end) continue;
     const { beginning } = await readStoredLetter(id);
     if (!beginning.equals(await beginningOf(letter, beginning.length))) continue;
-    if (shown.UID && shown.uidValidity) dataBase.markAsShown(id, shown);
+    if (shown.UID && shown.uidValidity) dataBase.setFoundUid(id, shown);
     return true;
   }
   return false;

@@ -5,12 +5,12 @@ import { ThreadPool } from '../../../../../platform/threads/ThreadPool';
 import { limitConcurrency } from '../../../concurrency';
 import { dataBase } from '../../../singletons';
 import { postponedRuleActions } from '../processing/completeLetters';
-import { NOT_STORED, type FetchedLetter, type SavedLetter, type Target } from './saveLetters';
+import { NOTHING_TO_STORE, type LetterToStore, type SavedLetter, type Target } from './saveLetters';
 import { arrivalDate, allowedRuleActions } from '../processing/allowedRuleActions';
 
 export interface SaveLettersTask {
   readonly target: Target;
-  readonly letters: readonly FetchedLetter[];
+  readonly letters: readonly LetterToStore[];
   readonly folder: string;
 }
 
@@ -20,7 +20,7 @@ type Saved = readonly (SavedLetter | undefined)[];
  * After this many letters or bytes, threads store the next ones. For fewer, starting a thread takes longer than storing the
  * letters.
  */
-export const aside = { letters: 300, bytes: 8 << 20 };
+export const threadThresholds = { letters: 300, bytes: 8 << 20 };
 /** After such a pause, letters and bytes are counted from 0 again. */
 const PAUSE_MS = 10_000;
 
@@ -40,7 +40,8 @@ const run = limitConcurrency(THREADS, (order: SaveLettersTask) => {
 const come = { letters: 0, bytes: 0, last: 0 };
 
 /** Whether enough letters arrive to store them in threads. */
-export const isWorthThread = (): boolean => come.letters > aside.letters || come.bytes > aside.bytes;
+export const isWorthThread = (): boolean =>
+  come.letters > threadThresholds.letters || come.bytes > threadThresholds.bytes;
 
 /**
  * Stores letters in a thread, so that this process stays responsive. The result is undefined for letters that the caller has to
@@ -48,7 +49,7 @@ export const isWorthThread = (): boolean => come.letters > aside.letters || come
  */
 export async function saveLettersInThread(
   target: Target,
-  letters: readonly FetchedLetter[],
+  letters: readonly LetterToStore[],
   folder: string,
 ): Promise<Saved> {
   // Letters from POP3 servers have no UID, by which `afterFailure` could find them.
@@ -63,7 +64,7 @@ export async function saveLettersInThread(
   }
 }
 
-function count(letters: readonly FetchedLetter[]): void {
+function count(letters: readonly LetterToStore[]): void {
   const now = performance.now();
   if (now - come.last > PAUSE_MS) Object.assign(come, { letters: 0, bytes: 0 });
   come.last = now;
@@ -72,18 +73,18 @@ function count(letters: readonly FetchedLetter[]): void {
 }
 
 /** Letters that were fetched together share a buffer. A copy has its own, which can be transferred to the thread. */
-function alone(letter: FetchedLetter): FetchedLetter {
+function alone(letter: LetterToStore): LetterToStore {
   const { source } = letter;
   return 'file' in source ? letter : { ...letter, source: { content: new Uint8Array(source.content) } };
 }
 
-const contentOf = ({ source }: FetchedLetter): ArrayBuffer[] =>
+const contentOf = ({ source }: LetterToStore): ArrayBuffer[] =>
   'file' in source ? [] : [source.content.buffer as ArrayBuffer];
 
 /** Returns the result for a letter that the thread has stored before it failed, or else undefined. */
 async function afterFailure(
   target: Target,
-  { UID, source }: FetchedLetter,
+  { UID, source }: LetterToStore,
 ): Promise<SavedLetter | undefined> {
   const previewId = dataBase.getPreviewId(target.folderId, UID!);
   const row = previewId && dataBase.getPreviewById(previewId);
@@ -94,5 +95,5 @@ async function afterFailure(
   if (row.containAttachments === null)
     postponedRuleActions.set(previewId, allowedRuleActions(target, UID, arrival));
   const recievedInfo = [{ from: row.from ?? '', subject: row.subject ?? '' }];
-  return { result: { ...NOT_STORED, previewId, recievedInfo } };
+  return { result: { ...NOTHING_TO_STORE, previewId, recievedInfo } };
 }

@@ -5,7 +5,7 @@ import { inTempSubfolder } from '../../../files';
 import { completeLetters } from '../processing/completeLetters';
 import { runRules } from '../processing/runRules';
 import { saveLettersInThread } from './saveLettersInThread';
-import { saveLetters, type FetchAndSaveResult, type FetchedLetter, type Target } from './saveLetters';
+import { saveLetters, type FetchAndSaveResult, type LetterToStore, type Target } from './saveLetters';
 
 /** Deletes the server's copies of letters, which are safely stored here at that point. */
 export type Erase = (
@@ -18,7 +18,7 @@ export type Erase = (
  */
 export const storeLetters = (
   target: Target,
-  letters: readonly FetchedLetter[],
+  letters: readonly LetterToStore[],
   erase: Erase,
 ): Promise<FetchAndSaveResult[]> =>
   inTempSubfolder(async (folder) => {

@@ -3,7 +3,7 @@ import { mkdtemp } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { isSuccess } from '../../../../../platform/http/exchange';
 import { SECTION } from '../../../../constants/sections';
-import { causeInWords, isOfThisComputer } from '../../../../shared/text/causeInWords';
+import { causeInWords, isLocalCause } from '../../../../shared/text/causeInWords';
 import { isXmlExtension } from '../../../../shared/files/extensions';
 import type { MissingFiles, UploadedApiFile } from '../../../../types/webApi';
 import { getSignProps } from '../../../crypto/getSignProps';
@@ -48,7 +48,7 @@ export const describeMissing = (missing: readonly MissingFile[]): MissingFiles =
 /** `what` is shown to the user with the reasons, `message` is sent to the service. */
 function nothingFetched(what: string, message: string, missing: readonly MissingFile[]): ApiFailure {
   const { reasons } = describeMissing(missing);
-  const isOwnFault = reasons.length > 0 && reasons.every(isOfThisComputer);
+  const isOwnFault = reasons.length > 0 && reasons.every(isLocalCause);
   return new ApiFailure(PARAMETERS, message, undefined, [what, ...reasons].join('. '), isOwnFault);
 }
 

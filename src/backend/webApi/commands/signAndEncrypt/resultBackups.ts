@@ -7,7 +7,7 @@ import type { ErrorMsg } from '../../../../types/errors';
 import type { ApiResultFile } from '../../../../types/webApi';
 import { failure, messageOf } from '../../../failure';
 import { copyFilePromise, removeQuietly, isUnfinished, partialPathFor } from '../../../files';
-import { putIntoArchive } from './keepResults';
+import { putIntoArchive } from './saveUndeliveredResults';
 
 /**
  * Retries, because virus scanners on Windows lock new files for a moment. Files that remain would look undelivered at the next

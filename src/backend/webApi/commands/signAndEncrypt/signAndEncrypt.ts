@@ -9,9 +9,9 @@ import { localPath } from '../../localPath';
 import { beginAnswer, isLocal, setMethod, type Command } from '../../runningCommands';
 import { tellUser } from '../../tellUser';
 import { makeOrderFolder, removeOrderFolder } from '../orderFolder';
-import { expectProtectedWays } from './expectProtectedWays';
+import { requireSecureUrls } from './requireSecureUrls';
 import { describeMissing, getFiles, withToken, type Fetched } from './getFiles';
-import { keepResults } from './keepResults';
+import { saveUndeliveredResults } from './saveUndeliveredResults';
 import { finalizeVerdicts } from './finalizeVerdicts';
 import { backUpDuringUpload } from './resultBackups';
 import { processProps, proposedProps } from './processProps';
@@ -32,7 +32,7 @@ export async function runSignAndEncrypt(command: Command): Promise<boolean> {
   );
   const method = resultMethod(order);
   setMethod(command, method);
-  if (!isLocal(command)) expectProtectedWays(order);
+  if (!isLocal(command)) requireSecureUrls(order);
   const folder = await makeOrderFolder(command);
 
   // Throws if the URL is invalid, before the user has done any work.
@@ -63,7 +63,7 @@ export async function runSignAndEncrypt(command: Command): Promise<boolean> {
     if (!areFilesInUse) await removeOrderFolder(folder);
     return isCompleted(entries);
   } catch (error) {
-    throw new NotDelivered(messageOf(error), await keepResults(resultFiles));
+    throw new NotDelivered(messageOf(error), await saveUndeliveredResults(resultFiles));
   } finally {
     await removeCopies?.();
     if (!order.isVerification) callMainApi('removeBusyProcess');

@@ -1,2 +1,0 @@
-/** How long a dialog that opens by itself ignores clicks, because these were meant for what it covers. */
-export const UNREAD_MS = 500;

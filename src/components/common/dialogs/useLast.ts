@@ -1,8 +1,0 @@
-import { useState } from 'react';
-
-/** Returns the last defined value, so that a dialog keeps its text while it fades out. */
-export function useLast<T>(value: T | undefined): T | undefined {
-  const [last, setLast] = useState(value);
-  if (value !== undefined && value !== last) setLast(value);
-  return value ?? last;
-}
