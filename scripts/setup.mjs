@@ -5,6 +5,10 @@ import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, rmSync, statfsSync, statSync, writeFileSync } from 'node:fs';
 import { delimiter, dirname, join } from 'node:path';
 
+if (!import.meta.dirname) {
+  console.error(`Нужен Node.js версии 20.11 или новее, а установлен ${process.version}.`);
+  process.exit(1);
+}
 const root = join(import.meta.dirname, '..');
 const stampFile = join(root, 'node_modules', '.installed');
 

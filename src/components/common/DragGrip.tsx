@@ -21,9 +21,11 @@ export const DragGrip = ({ name, onStep }: DragGripProps) => (
     role="button"
     tabIndex={0}
     aria-label={`${name}: переместить стрелками вверх и вниз`}
-    onKeyDown={({ key }) => {
-      if (key === 'ArrowUp') onStep(-1);
-      if (key === 'ArrowDown') onStep(1);
+    onKeyDown={(event) => {
+      if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') return;
+      // Otherwise the panel would scroll too.
+      event.preventDefault();
+      onStep(event.key === 'ArrowUp' ? -1 : 1);
     }}
   >
     <GripVertical size={18} />

@@ -81,7 +81,7 @@ export function PickerList({ isForRecipients, isTicked, toggle }: PickerListProp
   const [doubtful, setDoubtful] = useState<PkiItem>();
   const [isAsking, setIsAsking] = useState(false);
   const pick = (certificate: PkiItem): void => {
-    if (certificate.status !== false || isTicked(certificate)) toggle(certificate);
+    if (certificate.status !== false || certificate.isUnproven || isTicked(certificate)) toggle(certificate);
     else {
       setDoubtful(certificate);
       setIsAsking(true);

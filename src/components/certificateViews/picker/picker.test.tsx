@@ -23,6 +23,7 @@ const aCertificate = (name: string, more: PkiItem = {}): PkiItem => ({
 const anna = aCertificate('Анна');
 const boris = aCertificate('Борис');
 const vera = aCertificate('Вера', { status: false, reason: 'Сертификат отозван 3 мая 2026 г.' });
+const gleb = aCertificate('Глеб', { status: false, isUnproven: true });
 const CHAIN = [
   anna,
   aCertificate('Издатель', { category: 'CA' }),
@@ -96,7 +97,7 @@ beforeEach(() => {
   store = createAppStore([certificatesSlice], {
     user: { ...initialUserState, homeTab: home, userTabs: [home] },
   });
-  store.dispatch(certificatesActions.saveUserCerts([anna, boris, vera]));
+  store.dispatch(certificatesActions.saveUserCerts([anna, boris, vera, gleb]));
   render(<AppRoot store={store} areas={joinAreas([form, certificates])} />);
 });
 
@@ -142,7 +143,7 @@ it('says of valid certificates that they are for signatures alone where recipien
 });
 
 it('says why a certificate is not valid, and takes it only after a question', () => {
-  open('signer');
+  open('recipients');
   screen.getByText(/Сертификат отозван 3 мая 2026 г\./);
   pick('Вера');
   within(screen.getByRole('dialog')).getByText('Сертификат отозван 3 мая 2026 г.');
@@ -151,9 +152,12 @@ it('says why a certificate is not valid, and takes it only after a question', ()
   pick('Вера');
   fireEvent.click(screen.getByRole('button', { name: 'Использовать' }));
   pick('Вера');
+  // One that could not be checked, as without a network, is not known to be invalid.
+  pick('Глеб');
   expect(heard.map(([what, hash]) => [what, hash])).toEqual([
     ['add', 'Вера'],
     ['remove', 'Вера'],
+    ['add', 'Глеб'],
   ]);
 });
 
