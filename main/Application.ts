@@ -25,8 +25,8 @@ export interface Application {
   /** Whether a form in the window has unsaved changes. */
   hasChanges?: boolean;
   /**
-   * Called when the page has saved the letters being written before the program quits. `isAllKept` is false if one could not be
-   * saved.
+   * Called before the program quits, when the page has tried to save the letters being written, or when the page is lost.
+   * `isAllKept` is false if a letter could not be saved.
    */
   onPageDone?: (isAllKept: boolean) => void;
   /** True while the program quits. Reset if a letter cannot be saved, because the program then stays open. */

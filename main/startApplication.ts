@@ -72,7 +72,7 @@ export async function startApplication({
       isBusy.forget(worker);
       removeTempSubfoldersOf(worker.pid!).catch((error: unknown) => console.error(error));
       pendingAPIOperations.forget(worker);
-      // The user must know this, because only they can repeat the interrupted commands.
+      // Tell the user that the worker has crashed, because only they can repeat the interrupted commands.
       if (calls.includes('handleAPICalls') && !app.isQuitting) {
         const title = 'Фоновый процесс завершился: заказы веб-сервисов и программ прерваны';
         reportEverywhere(router.pushToPage, 'worker process exited', { title, ...SYSTEM });

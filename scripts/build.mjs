@@ -31,8 +31,8 @@ const NODE_ENTRIES = {
 };
 
 /**
- * Packages that stay in node_modules. `better-sqlite3` and `libxml2-wasm` load other files from their own folders, and only a
- * small part of `x11` is ever used.
+ * Packages that stay in node_modules. `better-sqlite3` and `libxml2-wasm` load other files from their own folders. A bundle would
+ * contain all of `x11`, of which only a small part is ever loaded.
  */
 const UNBUNDLED = ['better-sqlite3', 'libxml2-wasm', 'x11'];
 
@@ -69,7 +69,7 @@ function temporaryPathFor(file) {
 
 /**
  * Writes built files to a folder. Each is moved there when it is complete, because other builds and running programs may use the
- * folder. Files in subfolders come first, because the others import them.
+ * folder. Files in subfolders come first, because the others refer to them.
  */
 function place(files, folder) {
   const isNamed = ({ fileName }) => fileName.includes('/');
@@ -142,7 +142,7 @@ export async function buildNodeEntries(entries = NODE_ENTRIES) {
           format: 'es',
           entryFileNames: '[name].js',
           chunkFileNames: 'chunks/[name]-[hash].js',
-          // Comments are removed, because each process reads all of its code at the start.
+          // Only licence comments are kept, because each process reads all of its code at the start.
           comments: { legal: true, annotation: false, jsdoc: false },
         },
       },

@@ -1,5 +1,5 @@
 // Raises the number of threads for file access from 4 to 64, because each access to an unreachable network drive blocks one.
-// Node.js reads the number when the first module is imported, so this file must be required before.
+// Node.js reads the number when the first module is imported, so require this file before any import.
 const { spawnSync } = require('node:child_process');
 
 if (!process.env.UV_THREADPOOL_SIZE) {

@@ -40,7 +40,7 @@ export function requestFileHandlers(app: Application): Handlers<RequestFileReque
       return reporting({ functionName: 'exportRequest', ...about }, async () => {
         const target = await shell.chooseSavePath({
           title: 'Экспорт запроса',
-          // Most company names contain quotation marks, which the file systems of USB sticks do not allow.
+          // The file name contains the owner's name. Most company names have quotation marks, which USB sticks do not allow.
           startPath: cleanFileName(basename(path)),
           filters: [{ name: 'req', extensions: ['req'] }],
         });

@@ -150,8 +150,8 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
       const about = { service: SERVICE, operation: 'Обратные операции' };
       const failures = reportAll(errorMsgs, about);
       const last = data.at(-1);
-      // For a detached signature, `last` is the signature file itself, and `errorMsgs` says why. Files that are still encrypted
-      // are not opened, because no program can read them.
+      // A detached signature contains no document: `last` is then the signature file itself, and `errorMsgs` tells the user so.
+      // Files that are still encrypted are not opened, because no program can read them.
       if (last && !isFileEncrypted(last.path))
         await open(last.path).catch((error: ErrorMsg) => failures.push(error));
       if (failures.length > 0) throw failures;
@@ -182,7 +182,7 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
         });
         if (folder === undefined) return undefined;
         try {
-          // On Windows, `access` does not check permissions.
+          // On Windows, `access` does not check permissions, so the folder is opened instead.
           if (process.platform === 'win32') await (await opendir(folder)).close();
           else await access(folder, constants.X_OK);
           return folder;

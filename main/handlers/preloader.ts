@@ -47,7 +47,8 @@ export function preloaderHandlers(app: Application): Handlers<PreloaderRequests>
       try {
         const profiles = await legacyProfiles();
         if (profiles.length > 0 && (await askWhetherToImport())) {
-          // One transaction, or else the next start might offer the import again if the program is killed here.
+          // One transaction: if the program were killed between the two steps, the next start would offer the import again and
+          // add the profiles twice.
           dataBase.transaction(() => {
             dataBase.saveImportedProfiles(profiles);
             dataBase.addFirstStart();

@@ -22,7 +22,10 @@ const checkInTurn = limitConcurrencyByKey(
   getSignProps,
 );
 
-/** Keys are paths of signature files with a preliminary verdict. Resolves when the pending requests to the CAs have ended. */
+/**
+ * For each signature file with a preliminary verdict, by its path: a promise that resolves when the pending requests to the CAs
+ * have ended.
+ */
 const settled = new Map<string, Promise<unknown>>();
 
 async function check(
@@ -96,7 +99,7 @@ export function signatureHandlers(app: Application): Handlers<SignatureRequests>
   };
 }
 
-/** Returns notices for checks that did not fail, for example if the signed document is missing. */
+/** Returns notices about a check that ended without an error, for example that the signed document was not found. */
 function remarksOn(signers: readonly SignerProps[], name: string, isTold = false): ErrorMsg[] {
   const [first] = signers;
   const remark = (title: string, text: string) => [failure({ title, text })];

@@ -16,7 +16,7 @@ export async function filesOf({ args, folder }: Start): Promise<string[]> {
   const [first] = words;
   if (!first || isCommandUrl(first)) return [];
   const pathOf = (word: string): string => (isFileUrl(word) ? pathOfFileUrl(word) : resolve(folder, word));
-  // File managers may pass folders, which rarely have an extension.
+  // File managers may pass folders. These rarely have an extension, so a name without an extension counts if it exists.
   if (extname(first).length < 2 && !(await isThere(pathOf(first)))) return [];
   return words.map(pathOf);
 }

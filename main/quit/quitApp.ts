@@ -52,7 +52,10 @@ export async function quitApp(app: Application, forceQuit = false): Promise<void
   forceExit();
 }
 
-/** Stops the workers and deletes temporary files. Letters must be saved and web services answered before. */
+/**
+ * Stops the workers, waits for the last answers to web services, closes the windows and the data folder, and deletes temporary
+ * files. Call it after letters are saved.
+ */
 async function cleanUp(app: Application): Promise<void> {
   void app.shell.setTray(undefined).catch(() => {});
   await Promise.allSettled([app.backendDriver.stop(), app.mailerDriver.stop()]);

@@ -56,7 +56,7 @@ export class PendingOperations {
   }
 
   /**
-   * Called when the worker has sent the result to the service, but has no confirmation yet. `at` is the time of sending, because
+   * Called when the worker has sent its answer to the service, but has no confirmation yet. `at` is the time of sending, because
    * this call may come after the next command of the service.
    */
   setAnswered(key: string, at: number): void {

@@ -47,7 +47,7 @@ function takeMainWindow(app: Application, window: ShellWindow): void {
   });
 }
 
-/** Tells the user that the page was reloaded after a crash, and whether running batches were stopped. */
+/** After a crash of the page, makes the worker stop the batches that the old page has started, and tells the user. */
 async function reportReload({ router }: Application): Promise<void> {
   const answer = await router.callBackendApiFromMain('pageIsNew', undefined);
   const title = 'Окно программы открыто заново после сбоя';

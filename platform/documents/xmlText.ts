@@ -44,7 +44,10 @@ export function transcodingXml(bytes: Uint8Array): string {
   throw new XmlEncodingError('Не удалось определить кодировку документа XML');
 }
 
-/** libxml2 processes nested elements recursively. After a stack overflow, it fails for all later documents. */
+/**
+ * Matches elements at a depth of 257, which are rejected: libxml2 processes nested elements recursively, and after a stack
+ * overflow it fails for all later documents.
+ */
 const TOO_DEEP = '/*'.repeat(257);
 
 /**

@@ -4,7 +4,7 @@ import { restrictToOwner } from './restrictToOwner';
 
 const WRITABLE = 0o200;
 
-/** Returns false if another process has deleted the file. */
+/** Also returns false if another process has deleted the file. */
 const isReadOnly = (path: string): boolean => {
   const found = statSync(path, { throwIfNoEntry: false });
   return found !== undefined && (found.mode & WRITABLE) === 0;

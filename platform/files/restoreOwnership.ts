@@ -47,7 +47,7 @@ export function restoreOwnership(folder: string): void {
   const give = (path: string): void => {
     const found = lstatSync(path, { throwIfNoEntry: false });
     if (!found) return;
-    // A file with several hard links may be a system file.
+    // A file with several hard links may be a system file, so its owner is not changed.
     const isOwn = found.isDirectory() || found.nlink === 1;
     if (found.uid === ADMINISTRATOR && isOwn) giveTo(owner, path);
     if (found.isDirectory()) forEachEntry(path, give);

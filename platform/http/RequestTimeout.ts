@@ -1,6 +1,6 @@
 import { connectionFailure, HttpError } from './HttpError';
 
-/** `setTimeout` fires at once for longer delays. */
+/** `setTimeout` would fire at once for a longer delay, so no timer is set then. */
 const MAX_DELAY_MS = 2 ** 31 - 1;
 
 const seconds = (ms: number): string => `${ms / 1000} с`;

@@ -71,7 +71,10 @@ const MOMENT_MS = 2000;
 const MAX_BYTES = 512 * 1024 * 1024;
 const MAX_REDIRECTS = 10;
 
-/** Sends a request and returns the answer, whatever its status. Rejects with an `HttpError` if there is none. */
+/**
+ * Sends a request and returns the answer, whatever its status. If there is none, rejects with an `HttpError`, or with the reason
+ * of `signal` if the caller has aborted.
+ */
 export async function exchange(request: HttpRequest): Promise<HttpAnswer> {
   const timeout = new RequestTimeout(request.timeoutMs, request.signal);
   try {

@@ -21,9 +21,9 @@ async function fileOf(lines: readonly Entity[], folder: string): Promise<Attachm
 }
 
 /**
- * Parses a letter: verifies signatures, decrypts, and returns the innermost content. Text that no signature covers and envelopes
- * that cannot be decrypted become attachments. Large parts become files in `folder`, which only its owner may read, and which the
- * caller deletes.
+ * Parses a letter: verifies signatures, decrypts, and returns the innermost content. Text around a signed or encrypted part, and
+ * envelopes that cannot be decrypted, become attachments. Large parts become files in `folder`, which only its owner may read,
+ * and which the caller deletes.
  */
 export async function parseMessage(letter: LetterSource, folder: string): Promise<ParsedMessage> {
   const whole = await wholeOf(letter);

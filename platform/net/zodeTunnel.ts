@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import { Duplex } from 'node:stream';
 import type { TlsServer } from '../http/connection';
 
-/** Unless `pinned` or `withoutCheck` is set, one of `trustedRoots` must have issued the server's certificate. */
+/** The server's certificate must lead to one of `trustedRoots`, unless `pinned`, `withoutCheck` or `isExamined` is set. */
 export interface ZodeServer extends TlsServer {
   readonly withoutCheck?: boolean;
   /** Reports problems of the certificate, but connects all the same. */
@@ -97,7 +97,7 @@ export async function openZodeTunnel(server: ZodeServer): Promise<Duplex> {
     throw failureOf(report, server.pinned);
   };
   const stream = speakThrough(child, ended);
-  // An error without a listener would end the process. Until the caller can add one, the promise below rejects with it.
+  // Without a listener, an error would end the process. Errors during the handshake reach the caller through the promise below.
   stream.on('error', () => {});
   await Promise.race([accepted(child, server, () => report), ended.then(refuse)]);
   return stream;
@@ -212,7 +212,7 @@ async function startClient(
 
 /**
  * Resolves when openssl reports on stderr that it accepts the server's own certificate (depth 0, reported last). With `pinned`,
- * a longer chain means that the pinned certificate only issued the server's own, so it is rejected.
+ * a longer chain means that the pinned certificate only issued the server's own, so the server is rejected.
  */
 function accepted(
   child: ChildProcessWithoutNullStreams,

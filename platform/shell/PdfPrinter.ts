@@ -31,8 +31,8 @@ export class PdfPrinter {
   #idleTimer: NodeJS.Timeout | undefined;
   #count = 0;
   /**
-   * HTML of the running printouts, by address. Each address is a site of its own, so the browser gives
-   * each printout its own process.
+   * HTML of the running printouts, by address. Each address is a site of its own, so that the browser
+   * renders the printouts in separate processes, in parallel.
    */
   readonly #printouts = new Map<string, string>();
 
@@ -152,7 +152,7 @@ export class PdfPrinter {
 
   #begin(): Promise<BrowserProcess> {
     const started = this.#start();
-    // A new browser may have started before the old one ends: do not forget that one.
+    // When this browser ends, a new one may already be in `#browser`, and must stay there.
     const forget = () => void (this.#browser === started && (this.#browser = undefined));
     started.then(({ ended }) => ended).then(forget, forget);
     return started;

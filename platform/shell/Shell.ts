@@ -59,7 +59,10 @@ export class Shell implements DesktopShell {
   readonly #failureListeners = new Set<(error: ShellError) => void>();
   #failure: ShellError | undefined;
   #browser: BrowserProcess | undefined;
-  /** Queue for creating windows: a new window is recognised only by being the next one. Their pages load in parallel. */
+  /**
+   * Queue for opening windows, one at a time: the next window that appears is taken for the one that was
+   * requested. The pages in the windows load in parallel.
+   */
   #opening: Promise<unknown> = Promise.resolve();
   #losses: number[] = [];
   /** Until this time, as of `performance.now()`, a missing tray icon may still appear. */
@@ -93,7 +96,8 @@ export class Shell implements DesktopShell {
         const reason = 'Страница окна перестала работать';
         if (!this.#countLoss()) this.#fail(new ShellError('failing', reason));
         else if (window.isOpen) window.reload(reason);
-        // The window of the crashed page may never appear. Ending the browser makes `#onBrowserEnded` open all windows again.
+        // The page crashed before its window was open, and the window may never appear. Ending the browser
+        // makes `#onBrowserEnded` open all windows again.
         else this.#browser?.kill();
       },
       onClosed: (window) => this.#windows.delete(window),

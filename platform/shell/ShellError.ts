@@ -6,7 +6,7 @@ export class ShellError extends Error {
   constructor(
     readonly obstacle: Obstacle,
     message: string,
-    /** Name of the browser's policy, such as "HeadlessMode". */
+    /** Only for "forbidden": the name of the browser policy, such as "HeadlessMode". */
     readonly policy?: string,
   ) {
     super(message);

@@ -65,7 +65,7 @@ export async function claimInstance(
 /**
  * Makes this process the running instance. A killed process leaves its socket file behind: without the lock, several starts
  * would each delete it, and with it the new socket of a quicker one. `deadMark` is the mark of a dead program on another
- * computer. Returns undefined if there is a different mark by now, which has to be checked first.
+ * computer. Returns undefined if another start was quicker, or if there is a different mark, which has to be checked first.
  */
 async function becomeFirst(folder: string, deadMark?: ComputerMark): Promise<Instance | undefined> {
   const lockfilePath = join(folder, 'instance.lock');
@@ -94,7 +94,10 @@ function removeOfFuture(lockfilePath: string): void {
     rmSync(lockfilePath, { recursive: true, force: true });
 }
 
-/** Calls `run` with the address of the socket. The address depends only on the data folder. */
+/**
+ * Calls `run` with the address of the socket. The address depends only on the data folder, so that all
+ * starts that use this folder find the same socket.
+ */
 async function withAddress<T>(folder: string, run: (address: string) => Promise<T>): Promise<T> {
   if (IS_WINDOWS) {
     return run(`\\\\.\\pipe\\${createHash('sha256').update(folder.toLowerCase()).digest('hex')}`);
@@ -124,7 +127,7 @@ function ask(address: string, request?: Request): Promise<Reply> {
     };
     socket.setTimeout(ANSWER_LIMIT_MS, () => end('silent'));
     socket.on('data', (text) => (reply += text.toString()));
-    // The connection closed without an answer: that process has just died.
+    // The connection closed without an answer: the running instance has just died.
     socket.on('close', () => end(ANSWERS.find((answer) => answer === reply) ?? 'nobody'));
     socket.on('error', () => end('nobody'));
     socket.write(`${JSON.stringify(request ?? null)}\n`);

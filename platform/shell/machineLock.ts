@@ -6,7 +6,10 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { MACHINE_ID } from '../files/machine';
 import { renameFile } from '../files/renameFile';
 
-/** The running program changes its mark every `MARK_GAP_MS`. A new start watches for `WATCH_MS` whether it does. */
+/**
+ * The running program changes its mark in the data folder every `MARK_GAP_MS`. A start on another
+ * computer watches the mark for `WATCH_MS`: if it does not change, that program is dead.
+ */
 const MARK_GAP_MS = 2000;
 const WATCH_MS = 5000;
 const LOOK_GAP_MS = 250;

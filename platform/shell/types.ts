@@ -42,7 +42,7 @@ export interface ShellOptions {
   readonly appName: string;
   /** Lower-case Latin letters, digits and "-". Used for the window class, the desktop entry and the origin of the pages. */
   readonly appId: string;
-  /** The browser's profiles are stored in its subfolders `browser` and `browser-printing`. */
+  /** The browser's profiles are stored in this folder, in `browser` and `browser-printing`. */
   readonly dataFolder: string;
   /** A PNG file. */
   readonly icon: string;
@@ -111,7 +111,7 @@ export interface WindowState {
 export interface WindowEvents {
   /** A message from the window's page with an allowed name. Frames in the page cannot send any. */
   message: { readonly name: string; readonly data: unknown };
-  /** The page has finished loading, for the first time or again after `lost`. */
+  /** The page has finished loading, for the first time or again, for example after `lost`. */
   loaded: void;
   /** The user has closed the window. With `hidesOnClose`, it is already hidden. */
   closeRequested: void;
@@ -125,11 +125,11 @@ export interface WindowEvents {
 }
 
 export interface ShellWindow {
-  /** False if the system draws a title bar although `WindowOptions` asked for none. */
+  /** False if the system draws a title bar, even if `WindowOptions` asked for none. */
   readonly isFrameless: boolean;
   /**
-   * Returns a function that removes the listener. The first listener also gets the messages and
-   * "loaded" events that occurred before.
+   * Returns a function that removes the listener. The first listener for "message", "loaded" or "closed"
+   * also gets the events of this kind that occurred before.
    */
   on<K extends keyof WindowEvents>(event: K, listener: (value: WindowEvents[K]) => void): () => void;
   /**
@@ -258,7 +258,7 @@ export interface DesktopShell {
   /** Has the system run `command`, with the link as the last argument, when the user opens a link of this scheme. */
   registerUrlScheme(scheme: string, command: readonly string[]): Promise<void>;
 
-  /** Called when no window can be shown any more, even if that happened earlier. `showMessage` still works. */
+  /** Calls `listener` when no window can be shown any more, or at once if that is so already. `showMessage` still works. */
   onFailure(listener: (error: ShellError) => void): void;
   /** Closes every window, the tray and the browser. */
   quit(): Promise<void>;

@@ -121,7 +121,10 @@ export class ThreadPool {
     if (!isOneFree && size >= this.startAheadFrom && size < this.size) this.rest(this.start());
   }
 
-  /** Prefers a thread without calls: a long call would block the other calls of its thread from reading their network answers. */
+  /**
+   * Returns a thread that can take a call, or undefined. A thread whose calls wait for the network is taken only if the pool is
+   * full, because a long call would keep these calls from reading their answers.
+   */
   private freeThread(): Thread | undefined {
     const [best] = [...this.threads]
       .filter(({ busyWith }) => busyWith === undefined)

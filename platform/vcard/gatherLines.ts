@@ -80,7 +80,7 @@ export function gatherLines(text: string, readHead: (bytes: string) => string): 
 
 /**
  * Returns the first and last lines of assistants' cards, which version 2.1 nests in a person's card (AGENT). If another card
- * follows at once, the person's card was cut off, and the inner card is not nested.
+ * follows at once, the person's card was cut off. The assistant's card is then left out, and is read as a separate card.
  */
 function findAssistants(lines: readonly string[]): ReadonlyMap<number, number> {
   const found = new Map<number, number>();

@@ -4,7 +4,7 @@ import { cancellationError } from '../../platform/threads/ThreadPool';
 
 /**
  * Runs `work` for as many items at once as the computer has cores, and passes the results to `handOn` in the order of the items.
- * `work` must not reject. It can await `turn` until all earlier items are done; meanwhile, another item is processed.
+ * `work` must not reject. `turn()` resolves when all earlier items are done; while `work` awaits it, another item is processed.
  */
 export async function forEachConcurrent<Item, Result>(
   items: readonly Item[],
@@ -81,7 +81,7 @@ export function limitConcurrencyByKey<Given extends unknown[], Result>(
   };
 }
 
-/** Runs calls with the same key one after another, in the order of the calls. */
+/** Returns a version of `work` that runs calls with the same key one after another, in the order of the calls. */
 export function serializeByKey<Item, Result>(
   keyOf: (item: Item) => string,
   work: (item: Item) => Promise<Result>,

@@ -42,7 +42,10 @@ function areKeyContainersLost(): boolean {
   return containers.length > 0 && !containers.some(({ unique }) => Csp.canOpenContainer(unique));
 }
 
-/** Throws if the database file has disappeared or is empty. SQLite would create a new one, and the user would find no data. */
+/**
+ * Throws if the database file has disappeared or is empty. Otherwise, SQLite would create a new one, and the user would find no
+ * data.
+ */
 function expectDataBase(): void {
   const found = statSync(PATH_TO_DB_FILE, { throwIfNoEntry: false });
   if (found?.size || !existsSync(PATH_TO_DB_MARK)) return;
@@ -51,7 +54,10 @@ function expectDataBase(): void {
   throw new OpenError(PATH_TO_DB_FILE, new Error(reason));
 }
 
-/** Renumbers the database every hour. The number tells the open file from a backup that is restored while the program runs. */
+/**
+ * Gives the database file a new number every hour. A backup that is restored while the program runs is recognized by its old
+ * number.
+ */
 async function keepNumbering(): Promise<void> {
   while (dataBase.isOpen) {
     const isNumbered = await assignNewFileNumber(dataBase, PATH_TO_DB_FILE).catch((error: unknown) =>
@@ -62,8 +68,8 @@ async function keepNumbering(): Promise<void> {
 }
 
 /**
- * Prepares the data folder for all three processes, and opens it for this one. Only for the main process, once it holds the
- * folder. Throws if the database cannot be opened. `onUpgrade` is called before an upgrade that may take minutes.
+ * Prepares the data folder for all processes and opens it for this one. Only for the main process, after `claimInstance`. Throws
+ * if the database cannot be opened. `onUpgrade` is called before an upgrade that may take minutes.
  */
 export async function openDataFolder(onUpgrade = () => {}): Promise<void> {
   makeDefaultDirsSync();
@@ -91,7 +97,8 @@ const LOOKED_AT_EVERY_MS = 5000;
 
 /**
  * Calls `tell` once if a backup of the database is restored while it is open. If the file was replaced, the next start opens the
- * backup. If its content was overwritten (`isMixedUp`), both get mixed up, and the backup must be restored again.
+ * backup. If its content was overwritten (`isMixedUp`), the program soon mixes old and new data, and the backup must be restored
+ * again.
  */
 export function onDatabaseReplaced(tell: (isMixedUp: boolean) => void): void {
   let opened: number | undefined;
@@ -109,8 +116,8 @@ export function onDatabaseReplaced(tell: (isMixedUp: boolean) => void): void {
 }
 
 /**
- * Call this after the workers have ended: only the last process to close the database deletes its write-ahead log, which may
- * contain deleted letters.
+ * Closes the database. Call this after the workers have ended: only the last process to close the database deletes its
+ * write-ahead log, which may contain deleted letters.
  */
 export function closeDataFolder(): void {
   dataBase.close();

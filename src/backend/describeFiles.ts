@@ -63,7 +63,7 @@ export async function describeFolder(
   try {
     entries = await readdir(folder, { withFileTypes: true });
   } catch (error) {
-    // A broken link is an error, because its target may be on a disconnected drive.
+    // A missing folder counts as empty. A broken link is an error, because its target may be on a disconnected drive.
     if (isNotFoundError(error) && !(await isTaken(folder))) return { data: [], errorMsgs };
     tell(asErrorMsg(error, 'readdir', { title: `Не удалось открыть папку ${folder}` }));
     return { errorMsgs };

@@ -4,7 +4,7 @@ const PATIENCE_MS = 1000;
 
 /**
  * Ends this process. `process.exit` may hang, because it waits for threads that access an unreachable network drive. So a helper
- * process kills this one after `PATIENCE_MS`, unless the pipe between them closes first.
+ * process kills this one after `PATIENCE_MS`, unless this one has ended before, which closes the pipe between them.
  */
 export function forceExit(): never {
   const end = `setTimeout(() => process.kill(${process.pid}, 'SIGKILL'), ${PATIENCE_MS})`;

@@ -124,7 +124,8 @@ export async function getAllServerCerts(
   const title = `Ошибка обработки сертификата для сервера ${url}`;
   try {
     const address = webAddress(url);
-    // `examineServer` rejects "http:" addresses. `examineZodeServer` does not, although requests to them are not encrypted.
+    // "http:" addresses go to `examineServer`, which rejects them. `examineZodeServer` would accept them, although requests to
+    // them are not encrypted.
     const isZode = address.protocol === 'https:' && (await isStrict());
     const examined = isZode
       ? examineZodeServer({ ...endpointOf(address), trustedRoots: trustedRoots() })

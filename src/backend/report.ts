@@ -13,8 +13,8 @@ export interface Task extends ErrorContext {
 const reported = new WeakSet<ErrorMsg>();
 
 /**
- * Turns a failure into an error record, writes it to the journal and returns it. An error record that was reported before is
- * returned unchanged.
+ * Turns a failure into an error record, writes it to the journal and returns it. An error record that was reported before is only
+ * returned.
  */
 export function report(error: unknown, { functionName = '', ...about }: Task): ErrorMsg {
   if (reported.has(error as ErrorMsg)) return error as ErrorMsg;

@@ -102,7 +102,7 @@ function readKey(keyFile: string): Buffer {
   return key;
 }
 
-/** Saves a copy of the key beside the key file. It opens older data if the key file is replaced. */
+/** Saves a copy of the key beside the key file, so that older data can still be decrypted if the key file is replaced. */
 function keepKey(keyFile: string, key: Buffer): void {
   const kept = `${keyFile}.${createHash('sha256').update(key).digest('hex').slice(0, 16)}`;
   if (!existsSync(kept)) replaceFile(kept, key);
@@ -154,7 +154,7 @@ function putInPlace(file: string, keyFile: string): void {
     linkSync(file, keyFile);
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'EEXIST') throw error;
-    // Some removable disks have no hard links. There, an empty file reserves the name.
+    // Some removable disks have no hard links. There, an empty file reserves the name until the key file replaces it.
     closeSync(openSync(keyFile, 'wx', 0o600));
     renameFileSync(file, keyFile);
   }

@@ -4,7 +4,10 @@ import type { DataBase } from './database';
 /** Objects that each process has once. Its entry point opens them with `openStores`; loading a module opens nothing. */
 export let dataBase: DataBase;
 export let certStore: CertStore;
-/** Check this in code that answers web services: they get an answer even if the program quits before the data folder is open. */
+/**
+ * False until `setStores` is called. Code that answers web services must check this, because they get an answer even if the
+ * program quits before the data folder is open.
+ */
 export let areStoresOpen = false;
 
 export function setStores(opened: { readonly dataBase: DataBase; readonly certStore: CertStore }): void {

@@ -8,6 +8,7 @@ export function logUnhandledErrors(): void {
     const about = { title: 'Непредвиденная ошибка', service: SECTION.program };
     report(error, { functionName: 'unhandledRejection', ...about });
   });
-  // Output fails if the terminal that started the program was closed.
+  // Writing to the console fails if the terminal that started the program was closed. Without a handler, this error would end the
+  // process.
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
 }

@@ -5,7 +5,7 @@ export type AddressBookType = (typeof AddressBookType)[keyof typeof AddressBookT
 export const SyncOrder = { bothWays: 0, downLoad: 1, upLoad: 2 } as const;
 export type SyncOrder = (typeof SyncOrder)[keyof typeof SyncOrder];
 
-/** Values of the column `syncFailed`: the last download succeeded, failed, or was interrupted. */
+/** Values of the column `syncFailed`: the last download succeeded, failed, or has not finished. */
 export const SyncFailed = { no: 0, yes: 1, unfinished: 2 } as const;
 
 /** Value of an empty phone number field: its input mask. It must be treated as no number. */

@@ -38,7 +38,7 @@ export function dataPaths({ home, temp, join, beta }: Place) {
     DEFAULT_ATTACHMENTS_DIR: inData('Attachments'),
     /** Raw sources of stored letters (.eml files). */
     DEFAULT_MESSAGES_DIR: inData('Messages'),
-    /** Results that are not yet delivered to web services. */
+    /** Copies of results while they are sent to web services, so that they are not lost if the program is killed. */
     UNDELIVERED_DIR: inData('Undelivered'),
     /** Certificate requests. */
     DEFAULT_REQUESTS_DIR: inData('Requests'),

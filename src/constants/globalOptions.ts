@@ -1,10 +1,10 @@
 /** Boolean options for the whole program, stored in the table `user_params`. */
 const GLOBAL_OPTIONS = [
-  /** Requires that certificates of recipients allow key agreement instead of key encipherment. */
+  /** Certificates of recipients must have the key usage "key agreement". Without this option, it is "key encipherment". */
   'useEncKuPolicyKeyAgreement',
-  /** Allows only ZODE TLS for connections to mail servers. */
+  /** Allows only TLS with the national ZODE cipher suites for connections to mail servers. */
   'strictZodeForMail',
-  /** Allows only ZODE TLS for connections to web services. */
+  /** Allows only TLS with the national ZODE cipher suites for connections to web services. */
   'strictZodeForApi',
 ] as const;
 

@@ -10,6 +10,6 @@ const footer = (before: string) =>
 /** Used instead of the id of a mail signature for letters without any, not even the default one of the account. */
 export const NO_MAIL_SIGNATURE = 'none';
 
-/** Initial mail signature of new accounts. */
+/** Initial text of new mail signatures. Each new account starts with such a signature. */
 export const DEFAULT_SIGN_HTML = footer('Отправлено из ');
 export const SIGN_WITH_SIGNATURE_INFO_HTML = footer(SIGNED_FOOTER_PREFIX);

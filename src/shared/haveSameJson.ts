@@ -1,5 +1,6 @@
 /**
- * Whether two records have the same JSON text, so undefined properties do not count. Tells whether the user has changed a form.
+ * Whether two records have the same JSON text, so undefined properties do not count. Forms use this to find out whether the user
+ * has changed something.
  */
 export const haveSameJson = (one: unknown, other: unknown): boolean =>
   JSON.stringify(one) === JSON.stringify(other);

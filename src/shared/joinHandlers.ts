@@ -7,7 +7,8 @@ type Repeated<Areas> = Areas extends readonly [infer First, ...infer Rest]
 type Joined<Areas> = Areas extends readonly [infer First, ...infer Rest] ? First & Joined<Rest> : unknown;
 
 /**
- * Merges the handlers of all areas into one record. A name that two areas have does not compile, because the last one would win.
+ * Merges the handlers of all areas into one record. A name that two areas have does not compile, because one handler would
+ * silently replace the other.
  */
 export const joinHandlers = <const Areas extends readonly object[]>(
   ...areas: [Repeated<Areas>] extends [never] ? Areas : readonly Repeated<Areas>[]

@@ -11,8 +11,8 @@ export const tabFolder = ({
   route === 'documents' ? route : NUMBERED.includes(route) ? route + index : undefined;
 
 /**
- * Whether a subfolder of the temp folder belongs to a tab. Folders of web service commands do not, because a service may still
- * wait for their files.
+ * Whether a subfolder of the temp folder belongs to a tab, so that it can be deleted after the page has crashed. Folders of web
+ * service commands do not, because a service may still wait for their files.
  */
 export const isTabFolder = (name: string): boolean =>
   name === 'documents' || (/\d$/.test(name) && NUMBERED.includes(name.replace(/\d+$/, '')));

@@ -1,8 +1,9 @@
 import type { AppThunk, RootState } from './state';
 
 /**
- * Returns a thunk that reads data and saves it in the state. If the parts that it replaces have changed during the read, the data
- * may be outdated and is read again. Of parallel calls, only the last one does so, or else they would trigger each other.
+ * Returns a thunk that reads data and saves it in the state. `replaced` returns the parts of the state that the data replaces. If
+ * these have changed during the read, the data may be outdated and is read again. Of parallel calls, only the last one reads
+ * again, or else they would trigger each other.
  */
 export function reloadUntilStable<T>(
   replaced: (state: RootState) => readonly unknown[],

@@ -22,7 +22,7 @@ export interface BatchSettings {
   readonly tmpDirName?: string;
   /** Folder for the results. If empty, each result is saved beside its source file. */
   readonly selectedPath?: string;
-  /** Ignored unless the batch encrypts the files. */
+  /** Deletes each source file after it was encrypted. Ignored if the batch does not encrypt. */
   readonly deleteSourceFiles?: boolean;
   /**
    * Paths of documents without a request of their own: a signature is added to their detached signature files instead.
@@ -33,7 +33,7 @@ export interface BatchSettings {
   readonly separateArchivesForSignResults?: boolean;
   /** Folder that receives copies of the results; empty for no copies. */
   readonly pathCopy?: string;
-  /** Machine-readable power of attorney (XML file) that is copied beside the signatures. */
+  /** Machine-readable power of attorney (XML file). It is copied beside the signatures, or added to the archive. */
   readonly pathToMCHD?: string;
   readonly pathsToMCHDSigns?: readonly string[];
   /** State of these files when the window checked them. If one has changed since, the whole batch fails. */

@@ -110,7 +110,7 @@ export interface LdapContact {
   readonly adressBookId: number | null;
   /** Full name of the person. */
   readonly name: string | null;
-  /** Path of the directory folder that contains the entry. */
+  /** Path of the LDAP unit that contains the entry: "dc=ru/dc=office/ou=Sales". */
   readonly parent: string | null;
   /** Time of the last change in the directory, in LDAP format: "20260105100000Z". */
   readonly modifyTimeStamp: string | null;
@@ -168,7 +168,7 @@ export interface CardDavSyncResult {
   readonly status: boolean;
   /** Contains the id of the account if contacts were added, changed or deleted. */
   readonly changedAddressBooks: readonly number[];
-  /** Only set if the previous download succeeded, so that a lasting failure is reported once. */
+  /** Only set for the first of several failures in a row, so that the user sees a lasting failure only once. */
   readonly error?: ErrorMsg;
 }
 

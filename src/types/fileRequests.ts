@@ -40,7 +40,7 @@ export interface SaveAsRequest {
 
 type Attachment = Partial<StoredAttachment>;
 
-/** Attachments of stored letters have no `content`: the worker reads it from the database. */
+/** Attachments of stored letters need no `content`: the worker reads it from the database. */
 export interface AttachedFiles {
   readonly attachedFiles: readonly Attachment[];
 }

@@ -73,7 +73,7 @@ export interface FilteredPreviewRequest extends RowsWanted {
   readonly isAllMail?: boolean;
   readonly orderField?: string;
   readonly orderAscending?: string;
-  /** Indexes of the first and the last row, both included. */
+  /** Indexes of the first and the last row, both included. Ignored with `searhParams`, which returns all rows. */
   readonly startIndex?: number;
   readonly stopIndex?: number;
 }

@@ -120,7 +120,7 @@ export interface MailSignature {
   readonly id: string;
   readonly name: string;
   readonly signTextHtml: string;
-  /** The text is unchanged output of this program's editor, so it cannot have hidden parts that the user never saw. */
+  /** The text is unchanged output of this program's editor. It has no hidden parts, so it is not cleaned before editing. */
   readonly isTextSeen?: boolean;
   readonly default?: boolean;
   /** Places the signature above the quoted text of a reply. */

@@ -30,7 +30,7 @@ export interface MailMessage {
   readonly In_Reply_To: string | null;
   readonly References: readonly string[];
   readonly attributesId: number;
-  /** Plain text of the letter: complete for a draft, otherwise only the beginning. */
+  /** Plain text of the letter: complete for a draft that is open in a tab, otherwise only the beginning. */
   readonly preview: string;
   readonly isRemoved: boolean;
   /** Id of the mail account. */

@@ -20,7 +20,7 @@ export interface MoveMessagesRequest {
   readonly accountId: number;
   readonly messagesToMove: readonly MessageRef[];
   readonly targetFolderId: number;
-  /** Folder in which the user sees the letters. If a letter has several labels, only this one is replaced. */
+  /** Folder in which the user sees the letters. If a letter has several labels, only the label of this folder is replaced. */
   readonly shownFolderId?: number;
   /** The folder of the letters is about to be deleted: the letters stay on this computer without a folder. */
   readonly isFolderNotExist?: boolean;
@@ -81,7 +81,10 @@ export interface SendMessageParams {
   readonly message: MailMessage;
   readonly attaches?: readonly MessageAttachmentInput[];
   readonly sign: boolean;
-  /** Hash of the signing certificate that the window shows. If the stored account has another one, the letter is not sent. */
+  /**
+   * Hash of the signing certificate that the window shows. The window shows a changed certificate before it is stored: if the
+   * stored account still has another one, the letter is not sent.
+   */
   readonly signer?: string;
   readonly encrypted: boolean;
   /** Certificates to encrypt the letter for. */

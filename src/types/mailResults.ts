@@ -45,7 +45,7 @@ export interface MailSyncResult extends MailOperationResult {
 /** Result of moving one letter from the mail server to this computer, or back. */
 export interface LetterPlaceResult {
   readonly status: boolean;
-  /** 0 if the letter was already there. */
+  /** 0 if the letter was already there, or could not be moved. */
   readonly messagesChanged?: number;
   readonly suberrors: readonly ErrorMsg[];
   readonly folderChanges?: FolderChanges;
@@ -101,8 +101,8 @@ export interface SmimeCheckResult {
   readonly decryptResult: boolean;
   readonly containFiles: number;
   /**
-   * Text of the letter, or a notice that it is encrypted. `content` and `contentHtml` are only set if the window shows another
-   * text.
+   * Text of the letter, or a notice that it is encrypted. `content` and `contentHtml` are undefined if the window already shows
+   * the text of a letter that is not encrypted.
    */
   readonly content?: string;
   readonly contentHtml?: string;

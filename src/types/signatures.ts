@@ -67,7 +67,10 @@ export interface SignerProps {
   /** An empty object if the signature contains no OCSP response. */
   readonly ocsp?: Partial<OCSPProps>;
   readonly timestamps?: readonly TSPProps[];
-  /** Signing time, proved by a time stamp. The certificate is checked as of this time, and may have expired since. */
+  /**
+   * A time stamp proves that the signature existed at this time. The certificate is checked as of this time, and may have expired
+   * since.
+   */
   readonly provenTime?: Moment;
   readonly isCertChainValid?: boolean;
   readonly isDetached?: boolean;
@@ -88,14 +91,17 @@ export interface SignerProps {
    * outdated. Never stored or sent to web services.
    */
   readonly checkedFiles?: readonly FileFacts[];
-  /** Digest of the signed document, in hex. Only set for valid signatures; never stored or sent to web services. */
+  /** Digest of the signed document, in hex. Only set if `isValidSign` is true; never stored or sent to web services. */
   readonly contentDigest?: string;
   /** Path of the document that a detached signature belongs to. */
   readonly originalFile?: string;
 
   /** "XMLDsig" for XML signatures, otherwise undefined. */
   readonly signFormat?: string;
-  /** The signature could not be checked, for example because the signer's certificate is missing. It may be valid. */
+  /**
+   * The signature could not be checked, for example because the signer's certificate is missing, or because the signature belongs
+   * to another document. It may be valid.
+   */
   readonly isOtherParams?: boolean;
   /** An XML signature that covers only a part of the document, so `isValid` is always false. */
   readonly isPartial?: boolean;

@@ -6,7 +6,7 @@ export interface SyncStatInfo {
    */
   readonly run?: number;
   readonly process?: string;
-  /** "Быстрая", "Полная" or "Начальная". */
+  /** "Быстрая" (quick), "Полная" (full) or "Начальная" (initial). */
   readonly syncType?: string;
   readonly accountName?: string;
   readonly curAccount?: number;

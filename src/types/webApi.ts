@@ -73,7 +73,7 @@ export interface LocalApproval {
 export interface ServiceIdentity {
   /** TLS certificate of the server, including `x509`; undefined if the server has no certificate that is meant for servers. */
   readonly cert?: PkiItem;
-  /** TLS certificate first, root last. */
+  /** TLS certificate of the server first, then its issuers. Empty if `cert` is undefined. */
   readonly chain: readonly PkiItem[];
 }
 
@@ -141,7 +141,10 @@ export interface ApiFiles {
 }
 
 export interface ApiOperationReply {
-  /** The result for each source file, with an empty `path` if it failed; or the ZIP file with all results. */
+  /**
+   * The result for each source file, with an empty `path` if it failed. If there is a ZIP file with all results: that file, and
+   * the source files that are missing in it.
+   */
   readonly resultFiles: readonly ApiResultFile[];
   readonly isCanceled: boolean;
   /** Files of the command are still in use by another tab or by a run, so their folder must not be deleted yet. */

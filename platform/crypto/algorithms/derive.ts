@@ -64,7 +64,7 @@ function stretch94(block: Uint8Array, password: Uint8Array, rounds: number): voi
 
 /**
  * Applies `rounds` more iterations of PBKDF2 to `block`, in a single WebAssembly call. The hash states after the padded HMAC
- * keys are computed only once.
+ * keys are computed once, not in each iteration.
  */
 function stretch(name: 'zode256' | 'zode512', block: Uint8Array, password: Uint8Array, rounds: number): void {
   const states = paddedKeys(name, password).map((key) => {

@@ -1,8 +1,9 @@
 import { loadWasm } from './loadWasm';
 
 /**
- * Exports of the hash and cipher modules in wasm/: one fixed memory area for the state of an algorithm and one for data. The
- * modules allocate no memory; `Engine` copies the state in and out for each step.
+ * Exports of the hash and cipher modules in wasm/: one fixed memory area for the state of an algorithm and one for data.
+ * `Engine` copies the state in and out for each step, so that many hashes and ciphers can use a module in turn. The modules
+ * allocate no memory, so there are no memory leaks.
  */
 export interface EngineExports {
   readonly memory: WebAssembly.Memory;
@@ -41,8 +42,8 @@ export class Engine<T extends EngineExports> {
   }
 
   /**
-   * Calls `work` with `state` copied into the module. `work` may write a little input to the start of `data`, and must clear
-   * it.
+   * Copies `state` into the module, calls `work`, and copies the changed state back. `work` may write a little input to the
+   * start of `data`, and must clear it.
    */
   step<R>(state: Uint8Array, work: (exports: T, data: Uint8Array) => R): R {
     const parts = this.#open();

@@ -106,7 +106,7 @@ export function kexp15(options: Kexp15Options & { key: Uint8Array }): Uint8Array
   return wrapped;
 }
 
-/** Throws if the authentication code does not match. */
+/** Decrypts a key that `kexp15` has encrypted. Throws if the authentication code does not match. */
 export function kimp15(options: Kexp15Options & { wrapped: Uint8Array }): Uint8Array {
   const { cipher, macKey, iv, wrapped } = options;
   const opened = encryptOnce(options, wrapped);

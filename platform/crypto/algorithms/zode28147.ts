@@ -2,14 +2,14 @@ import { Engine, type EngineExports } from './engine';
 
 /** Exports of the modules for Magma and Kuznyechik, the block ciphers of R 34.12-2015. */
 export interface BlockCipherExports extends EngineExports {
-  /** Prepares a state into which the caller has copied the key and the IV. */
+  /** Prepares a state into which the caller has copied the key and, for `ctr`, the IV. */
   start(): void;
   ctr(length: number): void;
   mac(length: number): void;
   finishMac(): void;
 }
 
-/** The functions with a `substitution` compute 28147-89, the inherited ones Magma. */
+/** The functions with a `substitution` (the number of an S-box) compute 28147-89, the inherited ones Magma. */
 interface Exports28147 extends BlockCipherExports {
   ecb(length: number, substitution: number, decrypting: boolean): void;
   cfb(length: number, substitution: number, decrypting: boolean, meshing: boolean): void;

@@ -44,7 +44,7 @@ function newNonce(curve: Curve, privateKey: Uint8Array, digest: Uint8Array, atte
   return nonce;
 }
 
-/** The signature is s and r, both big-endian. */
+/** The signature is s followed by r, both big-endian. */
 export function signDigest(curve: Curve, privateKey: Uint8Array, digest: Uint8Array): Uint8Array {
   expectPrivateKey(curve, privateKey);
   expectBytes(digest, curve.size, 'digest');

@@ -115,11 +115,11 @@ export function expectTag(value: BerValue | undefined, tag: number): BerValue {
 }
 
 /**
- * Limits the memory that a hostile file can use: once read, an element takes a hundred times its size in the file. Entries
- * of revocation lists are read one by one instead.
+ * Limits the memory that a hostile file can use: once read, a tiny element takes a hundred times its size in the file. The
+ * entries of revocation lists, which can be many more, are read one by one instead.
  */
 const MAX_CHILDREN = 1000;
-/** A higher limit for `childrenOf`, for lists of certificates, recipients and the like. */
+/** A higher limit for `childrenOf`, for the certificates, CRLs and OCSP responses in a signature. */
 export const LARGE_LIST_LIMIT = 5000;
 const MAX_PIECES = 1_000_000;
 
@@ -154,7 +154,7 @@ export function octetStringOf(value: BerValue | undefined): Uint8Array {
   return octetsOf(whole);
 }
 
-/** Returns the bytes of a BIT STRING without unused bits. For flags such as KeyUsage, use `namedBitsOf`. */
+/** Returns the bytes of a BIT STRING. Throws if it has unused bits, as flags such as KeyUsage do: see `namedBitsOf`. */
 export function bitStringOf(value: BerValue): Uint8Array {
   if (value.body[0] !== 0) throw new BerError('A bit string of whole bytes expected');
   return value.body.subarray(1);
@@ -185,7 +185,7 @@ export function integerOf(value: BerValue): bigint {
   return value.body[0]! & 0x80 ? number - (1n << BigInt(value.body.length * 8)) : number;
 }
 
-/** Returns the numbers of the set bits in a BIT STRING of flags such as KeyUsage. The highest bit of the first byte is 0. */
+/** Returns the numbers of the set bits in a BIT STRING of flags such as KeyUsage. Bit 0 is the highest of the first byte. */
 export function namedBitsOf(value: BerValue): number[] {
   const bits: number[] = [];
   value.body.subarray(1, 9).forEach((byte, i) => {

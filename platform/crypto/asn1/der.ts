@@ -21,7 +21,10 @@ export function derSetOf(parts: readonly Uint8Array[], tag: number = Tag.set): U
   return der(tag, ...[...parts].sort((a, b) => Buffer.compare(a, b)));
 }
 
-/** In bytes. Signed attributes are smaller. `reencodeAsDer` copies each level of nesting, so larger data could take minutes. */
+/**
+ * Limit in bytes, more than signed attributes need. `reencodeAsDer` copies each level of nesting, which could take minutes for
+ * larger data.
+ */
 const MAX_REWRITTEN = 1 << 20;
 
 /** Converts BER to DER: definite lengths, octet strings in one piece, sorted sets. */
@@ -75,7 +78,7 @@ export const derUtf8 = (text: string): Uint8Array => der(Tag.utf8String, new Tex
 /** The text of a GeneralizedTime, in whole seconds. */
 export const timeText = (time: Date): string => `${time.toISOString().replace(/\.\d+Z$|[-:T]/g, '')}Z`;
 
-/** RFC 5280, 4.1.2.5: UTCTime up to the year 2049, GeneralizedTime from 2050. */
+/** RFC 5280, 4.1.2.5: UTCTime up to the year 2049, GeneralizedTime from 2050. UTCTime has no years before 1950. */
 export function derTime(time: Date): Uint8Array {
   const short = time.getUTCFullYear() >= 1950 && time.getUTCFullYear() < 2050;
   const text = timeText(time).slice(short ? 2 : 0);

@@ -91,7 +91,7 @@ const HASH_INDEXES: readonly string[] = [
 
 const NO_DIGEST = new Uint8Array();
 
-/** The index, which names what the time stamp covers, is an unsigned attribute of the token's own signer. */
+/** Checks a V3 archive time stamp. Its index, which lists what it covers, is an unsigned attribute of the token's own signer. */
 function checkArchiveStamp(question: StampQuestion, verify: Verify): TimeStampVerdict {
   const [service] = readSignedData(question.token).signers;
   const indexes = (service?.unsignedAttributes ?? []).filter(({ oid }) => HASH_INDEXES.includes(oid));
@@ -108,8 +108,8 @@ const MOST_TIMES = 1000;
 const archiveTimes = new Map<string, number>();
 
 /**
- * Caches the times, because the check of each archive time stamp compares it with all others: parsing hundreds again and again
- * takes seconds.
+ * Returns the time of an archive time stamp. Cached, because checking a stamp of the older format (V2) needs the times of all
+ * others: parsing hundreds again and again takes seconds.
  */
 function archiveTimeOf(token: Uint8Array): number {
   const key = createHash('sha256').update(token).digest('base64');

@@ -30,7 +30,7 @@ export function readCertificateId(id: BerValue): CertificateId {
 export const encodeCertificateId = ({ issuer, serialBytes }: CertificateData): Uint8Array =>
   derSequence(issuer, der(Tag.integer, serialBytes));
 
-/** How many certificates with the same issuer and serial number are tried. Only hostile files have more. */
+/** How many certificates are tried if several match the same signer or OCSP responder. Only hostile files have more. */
 export const MAX_NAMESAKES = 10;
 
 /** Whether the identifier fits the certificate. It may fit others too, as anybody can copy an issuer and serial number. */

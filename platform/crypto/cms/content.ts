@@ -18,7 +18,7 @@ export type Content =
   | {
       readonly kind: 'file';
       readonly path: string;
-      /** `Source.state` when the file was hashed, to detect later changes. */
+      /** `Source.state`, recorded before the file is hashed, to detect later changes. */
       readonly state?: string;
     }
   | { readonly kind: 'bytes'; readonly bytes: Uint8Array }
@@ -51,7 +51,7 @@ export function withContent<T>(content: Exclude<Content, { kind: 'digest' }>, us
   }
 }
 
-/** RFC 5652, 5.2: SEQUENCE { type, [0] { OCTET STRING } }. */
+/** Finds the string in an EncapsulatedContentInfo at `at` (RFC 5652, 5.2): SEQUENCE { type, [0] { OCTET STRING } }. */
 export function enclosedString(reader: StructureReader, at: number): Head {
   const info = reader.expect(at, Tag.sequence);
   const type = reader.expect(info.start, Tag.oid);

@@ -49,7 +49,7 @@ interface NodeCipher {
   readonly block: number;
 }
 
-/** Ciphers of `node:crypto`, for recipients without a ZODE key. All use CBC mode with padding. */
+/** Ciphers of `node:crypto`, for recipients without a ZODE key and for password-protected keys. All use CBC mode and padding. */
 const NODE_CIPHERS: Readonly<Record<string, NodeCipher>> = {
   '2.16.840.1.101.3.4.1.2': { name: 'aes-128-cbc', keyLength: 16, block: 16 },
   '2.16.840.1.101.3.4.1.22': { name: 'aes-192-cbc', keyLength: 24, block: 16 },

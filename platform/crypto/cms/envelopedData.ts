@@ -30,7 +30,7 @@ import { openPlain, openStructure } from './source';
 import { StructureReader, type Head } from './structureReader';
 
 const ENVELOPED_DATA = '1.2.840.113549.1.7.3';
-/** RFC 5083. */
+/** RFC 5083: encrypted data with an authentication code, which is not supported. */
 const AUTH_ENVELOPED_DATA = '1.2.840.113549.1.9.16.1.23';
 /** The unprotected attribute with the MAC of the content. */
 const CONTENT_MAC = '1.2.643.7.1.0.6.1.1';
@@ -191,7 +191,7 @@ function tryKeys(recipients: readonly Recipient[], keys: readonly KeyHolder[], r
       try {
         return recipient.openWith(holder);
       } catch {
-        // The entry was made for another key: try the next one.
+        // The entry was made for another key: try the next key.
       }
     }
   }

@@ -38,7 +38,7 @@ function entriesIn(list: () => BerValue | undefined): BerValue[] {
   }
 }
 
-/** RFC 5126, 6.3.3 and 6.3.4. The lists are empty if the signer has no such attributes. */
+/** Reads the attributes of RFC 5126, 6.3.3 and 6.3.4. The lists are empty if the signer has no such attributes. */
 export function evidenceOf({ unsignedAttributes }: Pick<SignerInfo, 'unsignedAttributes'>): Evidence {
   const entriesOf = (oid: string) =>
     attributesOf(unsignedAttributes, oid)
@@ -67,7 +67,7 @@ export const enclosedOcspResponses = ({
         .filter(({ tag }) => tag === constructedContextTag(1))
         .flatMap((field) => childrenOf(field)[1]?.raw ?? []);
 
-/** Returns all certificates enclosed in the signature. Malformed ones are left out. */
+/** Returns the certificates enclosed in the file and in the signer's unsigned attributes. Malformed ones are left out. */
 export const carriedCertificates = (
   signedData: Pick<SignedData, 'certificates'>,
   signer: SignerInfo,
@@ -113,11 +113,14 @@ function readable(bytes: Uint8Array): CertificateData[] {
   }
 }
 
-/** Enough for the signers of a large batch and their CAs. */
+/** Maximum size of `recent`, enough for the signers of a large batch and their CAs. */
 const MAX_KNOWN = 500;
 const recent = new Map<string, CertificateData>();
 
-/** Files of one batch enclose the same certificates. They share one object, which caches its computed properties. */
+/**
+ * Parses a certificate, or returns the object from an earlier call with its cached properties: the files of one batch enclose
+ * the same certificates.
+ */
 function recall(bytes: Uint8Array): CertificateData {
   const key = Buffer.from(bytes).toString('latin1');
   const found = recent.get(key);
@@ -145,7 +148,7 @@ export interface GatheredEvidence {
   readonly chain: readonly CertificateData[];
   /** One for each certificate below the root, in the same order. */
   readonly proofs: readonly Proof[];
-  /** Certificates of OCSP and time-stamp services. `more` holds the proofs for the latter. */
+  /** Certificates of OCSP services, and the chains of time-stamp services. `more` holds the proofs for these chains. */
   readonly helpers: readonly CertificateData[];
   readonly more: readonly Proof[];
 }

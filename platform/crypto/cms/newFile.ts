@@ -58,7 +58,8 @@ class NewFile implements Sink {
     if (this.old) {
       // Set the mode only if it differs: on a network drive where one user owns all files, `chmod` fails for others.
       if (fstatSync(this.file!).mode !== this.old.mode) chmodSync(this.path, this.old.mode);
-      // Without `syncToDisk`, a power failure could lose old and new content. An empty old file only reserved the name.
+      // Without `syncToDisk`, a power failure could lose both the old and the new content. An empty old file has nothing to lose:
+      // it only reserved the name.
       if (this.old.size > 0) syncToDisk(this.file!);
     }
     this.close();

@@ -18,7 +18,7 @@ const PATTERN = /^\.(\d+)-([\da-f]+)-[\da-f]+\.part$/;
 export const partialFilePath = (path: string): string =>
   join(dirname(path), `.${process.pid}-${HERE}-${randomBytes(8).toString('hex')}.part`);
 
-/** Whether this is the name of a file that is still being written. */
+/** Whether this is the name of a partial file, which is still being written or was abandoned. */
 export const isUnfinished = (name: string): boolean => PATTERN.test(name);
 
 /** Whether the process that wrote a partial file has ended. False for files of other computers, as this cannot be checked. */

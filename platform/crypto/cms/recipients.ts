@@ -106,7 +106,7 @@ const agreementEntry = (certificate: CertificateData, agreement: KeyAgreement): 
 /** High enough for a whole company directory. Encryption and decryption share it, so that every file made here opens. */
 export const MOST_RECIPIENTS = 100_000;
 
-/** Skips entries that need no certificate (passwords, shared keys). */
+/** Reads the recipients of an encrypted file. Skips entries that need no certificate (passwords, shared keys). */
 export const readRecipientInfos = (infos: BerValue): Recipient[] =>
   childrenOf(expectTag(infos, Tag.set), MOST_RECIPIENTS).flatMap((info) => {
     if (info.tag === Tag.sequence) return [readTransport(info)];

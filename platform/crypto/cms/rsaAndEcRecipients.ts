@@ -117,7 +117,7 @@ export function openEcAgreement(holder: KeyHolder, received: ReceivedAgreement):
   const hash = SCHEMES[algorithm.oid];
   if (!hash || !algorithm.parameters) throw new UnknownEncryption(algorithm.oid);
   const privateKey = privateKeyObject(holder, 'ec');
-  // The sender's public key may omit its curve, which must be the recipient's.
+  // The sender's public key may omit its curve. Both keys are on the same curve, so take it from the recipient's.
   const [own] = childrenOf(readWhole(holder.certificate.spki, Tag.sequence));
   const [, bits] = childrenOf(sender);
   const publicKey = nodePublicKey(derSequence(own!.raw, expectTag(bits, Tag.bitString).raw));

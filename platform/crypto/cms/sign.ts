@@ -115,7 +115,7 @@ export function addSigner(request: SignRequest, content: Content, signer: Signer
   };
   const missing = unite(signedData.certificates, ders).slice(signedData.certificates.length);
   if (missing.length === 0) return { ...united, signers: [...signers, signer] };
-  // Older archive time stamps cover the certificate field: leave it unchanged and store new certificates with the new signer.
+  // V2 archive time stamps cover the certificate field: leave it unchanged and store new certificates with the new signer.
   const isSealed = signers.some(
     ({ unsignedAttributes }) => attributesOf(unsignedAttributes, AttributeOid.archiveTimeStampV2).length > 0,
   );

@@ -130,7 +130,7 @@ const plainEntries = (field: Uint8Array): Uint8Array[] =>
         .filter(({ tag }) => tag === Tag.sequence)
         .map(({ raw }) => raw);
 
-/** Encodes the header of a value and `head`. The caller writes the remaining `rest` bytes of the contents later. */
+/** Encodes the header of a value and `head`, the start of its contents. The caller writes the other `rest` bytes later. */
 export const encodeValueStart = (tag: number, head: Uint8Array, rest: number): Uint8Array =>
   concatBytes(derHeader(tag, head.length + rest), head);
 

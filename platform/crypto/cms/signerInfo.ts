@@ -40,7 +40,7 @@ export interface Attribute {
   readonly raw: Uint8Array;
 }
 
-/** One signer as stored in the file. Byte arrays are views of the file's bytes. */
+/** One signer as stored in the file. Most byte arrays are views of `raw`, not copies. */
 export interface SignerInfo extends CertificateId {
   readonly raw: Uint8Array;
   readonly digestAlgorithm: string;

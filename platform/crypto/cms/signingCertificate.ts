@@ -32,7 +32,7 @@ export function signingCertificateValue(certificate: CertificateData, hash: Hash
   return derSequence(derSequence(id));
 }
 
-/** Undefined without the signing-certificate attribute, false if it names another certificate. */
+/** Whether the signer's signing-certificate attribute names this certificate. Undefined if there is no such attribute. */
 export function isSigningCertificate(signer: SignerInfo, certificate: CertificateData): boolean | undefined {
   const names = (oid: string, hashOfId: (fields: BerValue[]) => HashName): boolean | undefined => {
     const [attribute, second] = attributesOf(signer.signedAttributes, oid);

@@ -61,7 +61,7 @@ const SEQUENCE = 0x30;
 
 /**
  * Opens a CMS structure that is binary or Base64 text, with or without PEM marker lines. Binary structures begin with 0x30
- * (SEQUENCE), Base64 text never does.
+ * (SEQUENCE), their Base64 text with "M" or a marker line.
  */
 export function openStructure(place: PathOrBytes): Source {
   const raw = openPlain(place);
@@ -90,7 +90,7 @@ for (const char of '=-') CODES[char.charCodeAt(0)] = END;
 const MAX_PREAMBLE = 1 << 16;
 const PART_DIGITS = 1 << 18;
 const PART_BYTES = (PART_DIGITS / 4) * 3;
-/** Leaves room for line ends and indents. A hostile file with more white space would use up the memory. */
+/** Limit for the text of one part, with room for line ends and indents. A file full of white space would use up the memory. */
 const MAX_PART_TEXT = PART_DIGITS * 4;
 
 /** Decodes Base64 text of any size with random access. Only the offsets of all parts and one decoded part are in memory. */

@@ -92,7 +92,7 @@ export function isIndexKept(index: Uint8Array, { signedData, signer }: ArchivedS
   );
 }
 
-/** ETSI EN 319 122-1, 5.5.3. `contentDigest` must be made with the same `hash`. */
+/** The digest under an archive time stamp (ETSI EN 319 122-1, 5.5.3). `contentDigest` must be made with the same `hash`. */
 export const archiveDigest = (
   { signedData, signer }: ArchivedSigner,
   index: Uint8Array,

@@ -1,7 +1,10 @@
 import { BerError, MAX_DEPTH, Tag } from '../asn1/ber';
 import type { Source } from './source';
 
-/** Position, tag and length of a BER value. Without `length`, the value ends with an end mark (two zero bytes). */
+/**
+ * Tag, position and length of a BER value. The value begins at the offset `at`, its contents at `start`. Without `length`, it
+ * ends with an end mark (two zero bytes).
+ */
 export interface Head {
   readonly tag: number;
   readonly at: number;
@@ -155,7 +158,7 @@ export class StructureReader {
       }
       return end;
     };
-    /** Returns the offset after the value. */
+    /** Copies the bytes of an octet string and its nested parts with `take`. Returns the offset after the string. */
     const walk = (head: Head, depth: number): number => {
       if (!(head.tag & 0x20)) return take(head.start, this.endOf(head));
       if (depth > MAX_DEPTH) throw new BerError('The data is nested too deeply');

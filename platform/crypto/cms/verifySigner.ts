@@ -14,7 +14,7 @@ import { AttributeOid, attributesOf, valuesOf, type SignerInfo } from './signerI
 import { isSigningCertificate } from './signingCertificate';
 
 export type BrokenReason =
-  /** The signer names another certificate, by serial number or by the hash in its signing-certificate attribute. */
+  /** The signer names another certificate than the given one, by serial number or by the hash in a signed attribute. */
   | 'otherCertificate'
   /** Signed attributes are missing, duplicate or contradictory. */
   | 'attributesWrong'
@@ -159,7 +159,7 @@ export function findSignerCertificate(
   // A key identifier fits all certificates of one key, also renewed ones. Prefer the latest that existed at signing time.
   const { signingTime = new Date() } = signer;
   const isLater = ({ notBefore }: CertificateData): number => (notBefore <= signingTime ? 0 : 1);
-  // Anybody can enclose certificates with a copied issuer and serial number, so the hash and the key must fit too.
+  // Anybody can enclose certificates with a copied issuer and serial number, so prefer one whose hash and key fit too.
   const meant = named
     .filter((certificate) => isMeant(signer, certificate))
     .slice(0, MAX_NAMESAKES)

@@ -5,7 +5,7 @@ import { DamagedFileError, WrongPasswordError } from './errors';
 import { WorkLimit, passwordForms } from './password';
 import { decryptWithPassword, encryptWithPassword } from './passwordCipher';
 
-/** Throws `WrongPasswordError`, or `DamagedFileError` if the key is damaged or not supported. */
+/** Throws `WrongPasswordError`, `DamagedFileError` if the key is damaged or not supported, or `BerError` for other structures. */
 export function openEncryptedPkcs8(der: Uint8Array, password: string): PrivateKey {
   const [algorithm, data] = childrenOf(readWhole(der, Tag.sequence));
   const encrypted = octetStringOf(data);

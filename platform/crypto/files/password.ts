@@ -35,7 +35,7 @@ const MAX_WORK = 3_000_000;
 export class WorkLimit {
   #left = MAX_WORK;
 
-  /** Returns `iterations` as a number. Throws if a limit is exceeded. */
+  /** Counts `iterations` towards the limits and returns it as a number. Throws if a limit is exceeded. */
   spend(iterations: bigint, hash: HashName, derivation: 'pbkdf2' | 'repeatedHash'): number {
     const count = Number(iterations);
     const isZode = hash.startsWith('zode');

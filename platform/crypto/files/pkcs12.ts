@@ -68,7 +68,7 @@ interface Encrypted {
 interface Pfx {
   /** The bytes that `mac` covers. */
   readonly authenticated: Uint8Array;
-  /** The SafeContents, as plain bytes or encrypted. */
+  /** Each SafeContents: its bytes, or `Encrypted` if it needs the password. */
   readonly safes: readonly (Uint8Array | Encrypted)[];
   readonly mac: MacData | undefined;
 }
@@ -128,7 +128,10 @@ export function expectPkcs12(file: Uint8Array): void {
 const zodeMacKey = (hash: HashName, utf8: Uint8Array, salt: Uint8Array, iterations: number): Uint8Array =>
   pbkdf2(hash, utf8, salt, iterations, 96).subarray(64);
 
-/** Programs that use the faulty encodings in `passwordForms` have a few thousand iterations at most. */
+/**
+ * Above this number, the faulty encodings in `passwordForms` are not tried: the programs that use them have a few thousand
+ * iterations at most.
+ */
 const FEW_ITERATIONS = 10_000n;
 
 /** Yields the possible MAC keys, the most likely first, each with the encoding of the password that it is derived from. */
@@ -137,7 +140,7 @@ function* macKeys(mac: MacData, password: string, limit: WorkLimit): Generator<[
   const isZode = hash.startsWith('zode');
   const [first, ...others] = passwordForms(password);
   if (isZode) yield [first, zodeMacKey(hash, first.utf8, salt, limit.spend(iterations, hash, 'pbkdf2'))];
-  // Older programs use `pkcs12Key` for the national hashes, too.
+  // Older programs use `pkcs12Key` for the national hashes, too. This is tried only if there are few iterations.
   const forms = iterations <= FEW_ITERATIONS ? [first, ...others] : isZode ? [] : [first];
   for (const form of forms) {
     const count = limit.spend(iterations, hash, 'repeatedHash');
@@ -204,7 +207,7 @@ function encryptedKeyOf(value: BerValue): Encrypted {
   return { algorithm, data: octetStringOf(data) };
 }
 
-/** Returns the encrypted parts that are visible without a password: SafeContents, and keys in plain SafeContents. */
+/** Returns the encrypted parts that are visible without a password: SafeContents, and keys in unencrypted SafeContents. */
 const lockedParts = ({ safes }: Pfx): Encrypted[] =>
   safes.flatMap((safe) =>
     safe instanceof Uint8Array

@@ -11,7 +11,7 @@ export interface SerializedStore {
 const MAGIC = Buffer.from('\0\0\0\0CERT', 'latin1');
 const HEADER_LENGTH = 12;
 
-/** Types of elements. All others are properties of the certificate that follows them. */
+/** Types of elements. An element of any other type is a property of the certificate that follows it. */
 const Element = { end: 0, certificate: 32, revocationList: 33 } as const;
 
 /** Each element has a header of type, encoding and length, four bytes each and little-endian. Its contents follow. */

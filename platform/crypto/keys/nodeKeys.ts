@@ -1,6 +1,6 @@
 import { createPrivateKey, createPublicKey, type KeyObject } from 'node:crypto';
 
-/** OIDs of the key types that `node:crypto` handles. */
+/** OIDs of the supported key types that `node:crypto` handles. */
 export const NodeKeyOid = {
   rsa: '1.2.840.113549.1.1.1',
   rsaOaep: '1.2.840.113549.1.1.7',

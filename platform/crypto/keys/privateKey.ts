@@ -137,7 +137,7 @@ export function signWith(key: PrivateKey, data: Uint8Array): Uint8Array {
   return new Uint8Array(sign(oid === NodeKeyOid.ed25519 ? null : digest, data, nodePrivateKey(key.pkcs8)));
 }
 
-/** Signs a digest made with `digestNameOf(key)`. Throws unless it is a ZODE or RSA key: others can sign only the data itself. */
+/** Signs a digest made with `digestNameOf(key)`. Throws if `key` is not ZODE or RSA: others sign only the data itself. */
 export function signDigestWith(key: PrivateKey, digest: Uint8Array): Uint8Array {
   const name = digestNameOf(key);
   expectBytes(digest, HASH_LENGTH[name], 'digest');

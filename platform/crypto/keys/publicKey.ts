@@ -47,7 +47,7 @@ function splitSpki(spki: Uint8Array) {
   };
 }
 
-/** Accepts all key types. For unsupported ones, only verifying a signature throws. */
+/** Accepts all key types. If a type is not supported, only using the key throws, for example to verify a signature. */
 export function parsePublicKey(spkiDer: Uint8Array): PublicKey {
   const { oid, parameters, key } = splitSpki(spkiDer);
   const kind = ZODE_KEYS[oid];
@@ -104,7 +104,7 @@ function schemeFor(key: PublicKey, algorithm: SignatureAlgorithm): SignatureSche
   return scheme;
 }
 
-/** Verifies data that is passed in chunks. Throws if keys of this type cannot make such a signature. */
+/** Creates a verifier for data that is passed in chunks. Throws if `algorithm` is not supported or does not fit the key. */
 export function createVerifier(key: PublicKey, algorithm: SignatureAlgorithm): Verifier {
   const scheme = schemeFor(key, algorithm);
   if (scheme.kind === 'ed25519') {

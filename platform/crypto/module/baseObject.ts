@@ -1,4 +1,4 @@
-/** Base class of all classes in this module. `handle` holds the state; several objects may share it. */
+/** Base class of most classes in this folder. `handle` holds the state; several objects may share it. */
 export class BaseObject<Handle extends object = object> {
   handle: Handle;
 

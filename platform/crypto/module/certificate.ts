@@ -6,7 +6,7 @@ import type { DataFormat } from './enums';
 import { showCertificate } from './showCertificate';
 
 export interface CertificateHandle extends EncodedHandle<CertificateData> {
-  /** Certificates from the same signature. They help to find issuers, but are not trusted for that. */
+  /** Certificates from the same signature or chain. They help to find issuers, but never count as trusted roots. */
   readonly companions?: readonly CertificateData[];
 }
 

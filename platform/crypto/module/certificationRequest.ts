@@ -86,7 +86,10 @@ export class CertificationRequest extends BaseObject<RequestHandle> {
     replaceFile(path, content, 0o666);
   }
 
-  /** Returns a self-signed certificate, valid for `seconds` from now. `serial` is decimal; if empty, it is random. */
+  /**
+   * Makes a self-signed certificate, and before that the key pair if there is none yet. The certificate is valid for `seconds`
+   * from now. `serial` is decimal; if empty, it is random.
+   */
   toCertificate(seconds = YEAR_S, serial = ''): Certificate {
     this.request();
     const { containers } = provider();

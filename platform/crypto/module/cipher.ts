@@ -176,8 +176,8 @@ export class Cipher extends BaseObject<CipherHandle> {
 }
 
 /**
- * Returns all ZODE keys, for a file that names no known certificate: it may name an earlier one for the same key. Other kinds of
- * keys cannot be tried, because they do not reliably detect that they are wrong.
+ * Returns all ZODE keys, to be tried if the provider lacks the keys of the certificates that the file names: the file may name an
+ * earlier certificate for one of these keys. Other kinds of keys are not tried, as decryption with a wrong one may not fail.
  */
 function spareKeys(): DecryptMessage['keys'] {
   const { containers } = provider();

@@ -65,7 +65,7 @@ export class Csp extends BaseObject {
     return new Certificate({ data: certificate });
   }
 
-  /** Copies the container's certificate to the personal store. Its private key is found by the public key. */
+  /** Copies the container's certificate to the personal store. The public key leads to the container, so no link is stored. */
   static installCertificateFromContainer(name: string, _type?: number, _provider?: string): void {
     const { data: object } = Csp.getCertificateFromContainer(name);
     provider().stores.add('MY', { type: 'CERTIFICATE', object });

@@ -15,7 +15,7 @@ export abstract class EncodedObject<
   Data extends { readonly der: Uint8Array; readonly thumbprint: string },
   Handle extends EncodedHandle<Data>,
 > extends BaseObject<Handle> {
-  /** Throws if the bytes are something else. */
+  /** Throws if `der` is not an object of this kind, for example a CRL instead of a certificate. */
   protected abstract parse(der: Uint8Array): Data;
   /** The label in the PEM marker lines, such as "CERTIFICATE". */
   protected abstract get pemLabel(): string;

@@ -6,7 +6,7 @@ const IS_WANTED = /(CERTIFICATE|CRL)$/;
 
 /**
  * Returns the certificates and CRLs in a file, in their order. Keys and requests are skipped. Damaged certificates and CRLs are
- * skipped too, with a call of `onDamaged` for each.
+ * skipped too. `onDamaged` is called for each of them that has a PEM label, because other damaged data may as well be a key.
  */
 export function loadObjects(bytes: Uint8Array, onDamaged = () => {}): (Certificate | CRL)[] {
   const passOver = (label: string) => IS_WANTED.test(label) && onDamaged();

@@ -156,12 +156,12 @@ export class PkiStore extends BaseObject {
       .map((item) => withKey(item.stored, describe(item)));
   }
 
-  /** Paths of certificates and CRLs that cannot be read. `find` leaves them out. */
+  /** Paths of damaged certificates and CRLs. `find` leaves them out. */
   damagedFiles(): string[] {
     return provider().stores.damagedFiles();
   }
 
-  /** Paths of private keys that cannot be read. Their containers are not listed. */
+  /** Paths of damaged private keys. Their containers are not listed. */
   damagedKeys(): string[] {
     return provider().containers.damagedFiles();
   }

@@ -74,7 +74,10 @@ function contentOf({ type, data }: SignedContent): Content {
   }
 }
 
-/** Like `pinContent`, but asynchronous, so that an unresponsive network drive does not block the thread. */
+/**
+ * Adds the present state of a file, so that a later change is detected. Asynchronous, so that an unresponsive network drive does
+ * not block the thread.
+ */
 async function pinned(content: Content): Promise<Content> {
   if (content.kind !== 'file' || content.state !== undefined) return content;
   return { ...content, state: stateOf(await stat(content.path, { bigint: true })) };
@@ -218,7 +221,7 @@ export class SignedData extends BaseObject<SignedDataHandle> {
     const { digests } = this.handle;
     const given = this.data.content ?? this.handle.content;
     const content = given && (await pinned(given));
-    // Thanks to the cached digest, a large document with many signers is read only once.
+    // If signers are checked one after another, only the first check reads a large document. The others use the cached digest.
     const state = info.signedAttributes && content && 'state' in content ? content.state : undefined;
     const mark = state && `${state} ${info.digestAlgorithm}`;
     handle.check = await runInThread('verify', {
@@ -236,7 +239,7 @@ export class SignedData extends BaseObject<SignedDataHandle> {
 
   /**
    * Whether the document has the digest that each signer has signed. Needs no certificates and checks no signatures. Signers
-   * without a signed digest are ignored.
+   * without a signed digest or with an unknown hash algorithm are ignored.
    */
   async isContentOfAll(): Promise<boolean> {
     const content = this.data.content ?? this.handle.content;

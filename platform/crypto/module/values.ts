@@ -48,7 +48,7 @@ function numberPair(signature: Uint8Array): Uint8Array {
   return derSequence(...numbers.map((bytes) => derInteger(BigInt(`0x${toHex(bytes)}`))));
 }
 
-/** Returns DER of the SubjectPublicKeyInfo for a curve and a point on it. Undefined for an unknown curve. */
+/** Returns DER of the SubjectPublicKeyInfo for a curve and a point. Undefined if the curve is unknown or does not fit `point`. */
 export function zodePublicKey(
   curveOid: string,
   point: Uint8Array,

@@ -35,8 +35,8 @@ function readStored(name: string, content: Uint8Array): Stored | undefined {
 const known = new WeakMap<ReadonlyMap<string, Stored>, readonly RevocationListData[]>();
 
 /**
- * Caches the result until the folder changes, because each check of a certificate needs it and a folder may hold
- * thousands of files.
+ * Returns the revocation lists of a folder. They are cached until the folder changes, because each check of a
+ * certificate needs them and a folder may hold thousands of files.
  */
 function revocationListsIn(entries: ReadonlyMap<string, Stored>): readonly RevocationListData[] {
   const lists =
@@ -64,7 +64,7 @@ export class CertificateStores {
     return [...this.folders.values()].map(({ path }) => path);
   }
 
-  /** Paths of files that cannot be read. */
+  /** Paths of files with damaged contents. */
   damagedFiles(): string[] {
     return [...this.folders.values()].flatMap((folder) => folder.damaged());
   }
@@ -75,7 +75,7 @@ export class CertificateStores {
     return folder;
   }
 
-  /** Returns the items of these categories, or all items if there are none given. */
+  /** Returns the items of these categories, or all items if `categories` is empty. */
   items(categories: readonly string[] = []): StoredItem[] {
     const wanted = CATEGORIES.filter((one) => categories.length === 0 || categories.includes(one));
     return wanted.flatMap((category) =>
@@ -89,12 +89,12 @@ export class CertificateStores {
     );
   }
 
-  /** Does not search AddressBook and MY: reading thousands of contacts' certificates would take seconds. */
+  /** Searches only the categories for CAs: reading the thousands of certificates in AddressBook would take seconds. */
   revocationLists(): RevocationListData[] {
     return CRL_CATEGORIES.flatMap((category) => revocationListsIn(this.folder(category).entries()));
   }
 
-  /** Searches `category` first, then all others: objects with the same thumbprint are identical. */
+  /** Searches `category` first, then all others, because objects with the same thumbprint are identical. */
   find(type: Stored['type'], thumbprint: string, category?: string): Stored | undefined {
     const name = `${thumbprint.toLowerCase()}${ENDINGS[type]}`;
     const first = this.folders.get(category as Category)?.get(name);

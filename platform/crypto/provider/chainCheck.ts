@@ -34,7 +34,7 @@ export interface ChainCheck {
 }
 
 export type OnlineChainResult = ChainResult & {
-  /** A request for revocation data is still pending, see `trackPendingRevocation`. */
+  /** A request for revocation data is still pending, so the result may change. See `trackPendingRevocation`. */
   readonly isPreliminary?: boolean;
 };
 
@@ -89,8 +89,8 @@ export async function checkChainOnline(check: ChainCheck): Promise<OnlineChainRe
 }
 
 /**
- * Stores in `clearances` that the certificates were not revoked. Renews a record after a day, or if it ends before
- * `time`.
+ * Stores in `clearances` that the certificates were not revoked. Replaces only records that end before `time`, which is
+ * a day ago by default.
  */
 function noteClearances(links: readonly ChainLink[], time = new Date(Date.now() - DAY_MS)): void {
   const { clearances } = provider().revocationData;
@@ -135,8 +135,8 @@ async function fetchAndCheck(check: ChainCheck): Promise<OnlineChainResult> {
 }
 
 /**
- * Checks for another chain, without the issuers that have faults. A CA may have several certificates for the same
- * key, of which another one may be valid.
+ * Checks another chain, without the issuers that have faults: a CA may have several certificates for the same key, of
+ * which another one may be valid. Returns undefined if no issuer has faults, or if the certificate itself has some.
  */
 async function checkOtherChain(
   { avoided = [], ...check }: ChainCheck,

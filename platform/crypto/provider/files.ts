@@ -21,7 +21,8 @@ export const UNFINISHED = '.new-';
 const DAY_MS = 24 * 60 * 60_000;
 
 /**
- * Creates the folder, or makes an existing one private to its owner. Deletes partial files that are older than a day.
+ * Creates the folder, or makes an existing one private to its owner. Deletes partial files that a crash has left: those
+ * older than a day, as others may still be written.
  */
 export function makePrivateFolder(path: string): void {
   mkdirSync(path, { recursive: true, mode: 0o700 });
@@ -64,7 +65,7 @@ export function replaceFile(path: string, content: Uint8Array, mode = 0o600): vo
   writeBeside(path, content, mode, (written) => renameFileSync(written, path));
 }
 
-/** Throws EEXIST if the file exists, also when another process creates it at the same moment. */
+/** Creates a file. Throws EEXIST if it exists, also when another process creates it at the same moment. */
 export function createFile(path: string, content: Uint8Array): void {
   writeBeside(path, content, 0o600, (written) => {
     try {

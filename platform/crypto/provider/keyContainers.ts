@@ -48,7 +48,7 @@ type Part = { readonly key: KeyFile } | { readonly certificate: CertificateData 
 const LOCATION = 'Хранилище ключей';
 const FULL_NAME = /^(\\\\\.\\[^\\]*\\)+/;
 
-/** Removes the location from a full name. */
+/** Returns the name without the location that a full name (`\\.\LOCATION\name`) begins with. */
 export const plainName = (name: string): string => name.replace(FULL_NAME, '').trim();
 
 const marks = new WeakMap<Uint8Array, string>();
@@ -66,7 +66,7 @@ export function publicKeyId(spki: Uint8Array): string {
   return mark;
 }
 
-/** Undefined for keys of other algorithms and for unsupported ones. `publicKeyId` then compares the whole `spki`. */
+/** Returns the point of a ZODE key. Undefined for all other keys, for which `publicKeyId` uses the whole `spki`. */
 function pointOf(spki: Uint8Array): Uint8Array | undefined {
   try {
     return parsePublicKey(spki).zode?.point;
@@ -121,7 +121,7 @@ export class KeyContainers {
     return this.folder.path;
   }
 
-  /** Paths of unreadable private keys. Unreadable certificates do not count, because they can be imported again. */
+  /** Paths of damaged private keys. Damaged certificates do not count, because they can be imported again. */
   damagedFiles(): string[] {
     return this.folder.damaged().filter((path) => path.endsWith('.key'));
   }
@@ -143,7 +143,7 @@ export class KeyContainers {
     return byUnique.get(plain) ?? byUnique.get(uniqueName(plain));
   }
 
-  /** The name of an unreadable container is also taken. */
+  /** Whether there is a container with this name, even an unreadable one. */
   isTaken(name: string): boolean {
     return this.find(name) !== undefined || existsSync(this.pathOf(uniqueName(name), '.key'));
   }
@@ -208,7 +208,7 @@ export class KeyContainers {
     try {
       rmSync(this.pathOf(unique, '.cer'), { force: true });
     } catch (error) {
-      // The key is deleted, and a certificate file without a key is ignored.
+      // Not an error for the caller: the key is deleted, and a certificate file without a key is ignored.
       log('warning', `Cannot remove the certificate of the container "${name}"`, error);
     }
   }
@@ -227,7 +227,7 @@ export class KeyContainers {
     }
   }
 
-  /** Keeps the present certificate if it is newer: importing an old file must not undo a renewal. */
+  /** Stores the certificate for a key, unless the present one is newer: importing an old file must not undo a renewal. */
   setCertificate(name: string, certificate: CertificateData): void {
     const container = this.get(name);
     if (publicKeyId(container.spki) !== publicKeyId(certificate.spki)) {
@@ -269,7 +269,7 @@ function listingOf(parts: ReadonlyMap<string, Part>): Listing {
   return { parts, byUnique, byKey };
 }
 
-/** Zeroes the bytes of the private key after `use`. */
+/** Calls `use` with the private key, and zeroes its bytes afterwards. */
 export function withKey<T>(pkcs8: Uint8Array, use: (key: PrivateKey) => T): T {
   try {
     return use(parsePkcs8(pkcs8));

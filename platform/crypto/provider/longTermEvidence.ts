@@ -83,8 +83,8 @@ async function askAboutSigner(
 }
 
 /**
- * Finds proof for each certificate except the last one that it is not revoked: an OCSP response, or else the newest
- * revocation list.
+ * Finds proofs that the certificates are not revoked, for all except the last one. Each proof is an OCSP response, or
+ * else the newest revocation list; undefined if there is neither.
  */
 async function findProofs(links: readonly ChainLink[]): Promise<(Found | undefined)[]> {
   const { stores, revocationData } = provider();

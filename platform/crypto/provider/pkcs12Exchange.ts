@@ -32,8 +32,9 @@ export interface Pkcs12Import {
 }
 
 /**
- * Stores each private key in a new container and its certificate in MY. Other certificates go to CA or AddressBook,
- * never to ROOT, and unreadable ones are skipped. If the import fails, it is undone.
+ * Stores each private key in a new container, unless it has one, and its certificate in MY. Other certificates go to CA
+ * or AddressBook, never to ROOT, so that the file cannot make a CA trusted. Unreadable certificates are skipped. If
+ * the import fails, new containers and certificates are removed again.
  */
 export function importPkcs12(der: Uint8Array, password: string): Pkcs12Import {
   const { stores, containers } = provider();

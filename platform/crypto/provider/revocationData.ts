@@ -46,7 +46,7 @@ interface KnownAnswer {
   readonly answer: OcspAnswer;
   readonly thisUpdate: Date;
   readonly cameAt: number;
-  /** Name of the file that shares the answer with all processes. Set if it revokes or reinstates a certificate. */
+  /** Name of the file that shares the answer with all processes. Only for answers that revoke or reinstate a certificate. */
   readonly sharedAs?: string;
 }
 
@@ -71,8 +71,8 @@ export class RevocationData {
   readonly clearances: Clearances;
   private readonly send: SendRequest;
   /**
-   * By `ocspMark`, so separately for each service: an outdated one must not replace a revocation that another has
-   * reported.
+   * By `ocspMark`, so separately for each service: the answer of a service with outdated data must not replace a
+   * revocation that another service has reported.
    */
   private readonly answers = new Map<string, KnownAnswer>();
   private readonly underWay = new Map<string, Request>();
@@ -114,7 +114,7 @@ export class RevocationData {
       this.answers.delete(mark);
       this.pauses.delete(mark);
     }
-    // The shared file may hold a newer answer than this process.
+    // Prefer the shared file, because it may hold a newer answer than this process.
     const own = [...this.answers.values()].filter(({ sharedAs }) => !sharedAnswers.has(sharedAs ?? ''));
     return [...own.map(({ answer }) => answer), ...sharedAnswers.values()];
   }
@@ -125,8 +125,8 @@ export class RevocationData {
     const ocspResponses = certificate.ocspUrls.flatMap((url) => this.recentAnswer(url, certificate) ?? []);
     const revocationLists = certificate.crlUrls.flatMap((url) => this.recentList(url, issuer) ?? []);
     if (certificate.notAfter < now) {
-      // CAs drop expired certificates from their data. Newer data cannot clear this one, but may still contain its
-      // revocation.
+      // CAs drop expired certificates from their data, so new data cannot clear this one. But it may still contain a
+      // revocation, so data from after the expiry has to be fetched once.
       return (
         ocspResponses.some(({ producedAt }) => producedAt > certificate.notAfter) ||
         revocationLists.some((list) => list.thisUpdate > certificate.notAfter && isSignedBy(list, issuer))
@@ -134,7 +134,7 @@ export class RevocationData {
     }
     const question = { certificate, issuer, time: now, now, certificates: [] };
     const { state } = revocationStatus({ ...question, revocationLists, ocspResponses });
-    // If another address reported a revocation earlier, it must be asked again.
+    // If another address reported a revocation earlier, that address must be asked again.
     if (state !== 'good') return state !== 'unknown';
     return revocationStatus({ ...question, ...this.lastKnownData(certificate, issuer) }).state === 'good';
   }
@@ -273,8 +273,8 @@ export class RevocationData {
       asked.push(ask(service));
       const found = await firstFound(asked, HEAD_START_MS);
       if (found) return found;
-      // Pause the service so that the next files of a run do not wait for it. `ask` ends the pause if it answers
-      // after all.
+      // Pause the service so that the next files of a run do not wait for it. `ask` ends the pause if the service
+      // answers after all.
       this.pause(pauseKeyOf(service), SILENCE_MS);
     }
     const found = await firstFound(asked);
@@ -289,13 +289,16 @@ export class RevocationData {
     });
   }
 
-  /** Callers that need the same data at the same time share one request. */
+  /**
+   * Runs `request`, unless `url` or `mark` is paused, and resolves to whether it succeeds within `PATIENCE_MS`. Callers
+   * that need the same data at the same time share one request.
+   */
   private once(url: string, mark: string, request: () => Promise<void>): Promise<boolean> {
     if ([url, mark].some((key) => this.isPaused(key))) return Promise.resolve(false);
     const known = this.underWay.get(mark);
     if (known && known.beganAt >= this.refreshedAt.clock) return known.inTime;
     const beganAt = performance.now();
-    // A request from before the last `askAnew` must not pause its address again.
+    // `askAnew` has ended all pauses. A request from before must not pause its address again.
     const mayPause = (): boolean => beganAt >= this.refreshedAt.clock;
     const isUnderWay = (): boolean => this.underWay.get(mark) === current;
     const semaphore = this.semaphoreOf(url);
@@ -376,7 +379,7 @@ export class RevocationData {
     const known = accusation?.entries.find(({ serialBytes }) =>
       equalBytes(serialBytes, certificate.serialBytes),
     );
-    // Some services run on several servers, and one of them may lag behind.
+    // Some services run on several servers, of which one may lag behind: ignore answers that are older than a known one.
     const isOutdated = [this.answers.get(mark), known].some((before) =>
       isOlder(thisUpdate, before?.thisUpdate),
     );
@@ -401,8 +404,8 @@ export class RevocationData {
   }
 
   /**
-   * Saves an answer that revokes or reinstates a certificate, for other processes and for the next start. Returns the
-   * name of its file, or undefined if the answer is not shared.
+   * Saves an answer that revokes or reinstates a certificate, for other processes and for the next start. Deletes the
+   * file when it is no longer needed. Returns the file name, or undefined if the answer is not shared.
    */
   private shareNews(
     name: string,
@@ -474,8 +477,8 @@ class Semaphore {
 }
 
 /**
- * Node.js resolves names in the threads that also access files. Without this limit, names that get no DNS answer
- * would block all of them for seconds.
+ * A name that gets no DNS answer blocks a thread of Node.js for many seconds. File access and the names of mail servers
+ * need the same threads, so revocation data may occupy only some of them.
  */
 const lookupSlots = new Semaphore(16);
 
@@ -488,7 +491,10 @@ const limitedLookup: LookupFunction = (host, options, tell) => {
   );
 };
 
-/** Ignores a known date in the future: it was a mistake, and all new data would look old for years. */
+/**
+ * Whether new data is older than the known data. A known date in the future is a mistake and ignored, or else all new
+ * data would look old for years.
+ */
 const isOlder = (thisUpdate: Date, known?: Date): boolean =>
   known !== undefined && thisUpdate < known && known.getTime() <= Date.now() + CLOCK_SKEW_MS;
 
@@ -507,7 +513,8 @@ const fileNameOf = (mark: string): string => `${createHash('sha256').update(mark
 
 /**
  * The two possible file names for a list of this issuer from this address. Some CAs publish the lists of a new key at
- * the address of the old one, and both are needed: the first key gets the first name, the other key the second.
+ * the address of the old one, and both are needed: the first key gets the first name, any other key the second, which
+ * depends on the key.
  */
 const namesOfList = (url: string, { spki }: CertificateData): readonly [string, string] => [
   fileNameOf(url),

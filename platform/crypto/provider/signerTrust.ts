@@ -27,7 +27,7 @@ export interface SignerTrust {
    * signature then counts neither as valid nor as broken.
    */
   readonly doubtedService?: ChainResult;
-  /** A request for revocation data is still pending, see `trackPendingRevocation`. */
+  /** A request for revocation data is still pending, so the verdict may change. See `trackPendingRevocation`. */
   readonly isPreliminary: boolean;
 }
 
@@ -108,7 +108,7 @@ export async function checkSignerTrust(question: SignerQuestion): Promise<Signer
   for (const { time, service } of doubted) {
     const chainThen = await judgeSigner(time);
     if (chainThen.state === 'invalid' && !isOnlyUnknown(chainThen)) continue;
-    // Revocation lists fetched for the signer may also cover the time-stamp service.
+    // Check the time-stamp service again, as revocation lists fetched for the signer may cover it too.
     const { provenTime: provenNow } = await judgeStamps();
     return provenNow
       ? { chain: await judgeSigner(provenNow), provenTime: provenNow, isPreliminary }

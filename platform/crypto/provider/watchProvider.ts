@@ -2,7 +2,7 @@ import { statSync, watch } from 'node:fs';
 import { log } from './log';
 import { provider } from './provider';
 
-/** Writing one file causes several events, and an import writes several files. */
+/** `onChange` is called after this time without events: one file causes several events, and an import writes several files. */
 const DEBOUNCE_MS = 200;
 
 const foldersOfProvider = (): string[] => {
@@ -18,8 +18,9 @@ export const providerChangedAt = (): number =>
   Math.max(...[provider().settings.folder, ...foldersOfProvider()].map((folder) => statSync(folder).mtimeMs));
 
 /**
- * Calls `onChange` when any process has changed certificates, revocation lists or keys; `at` is the time of the last
- * change. Does nothing without a provider or if the system cannot watch folders. Does not keep the process alive.
+ * Calls `onChange` when any process has changed certificates, revocation lists or keys, or has announced a revocation
+ * (`announceChange`); `at` is the time of the last change. Does nothing without a provider or if the system cannot watch
+ * folders. Does not keep the process alive.
  */
 export function watchProvider(onChange: (at: number) => void): void {
   let timer: NodeJS.Timeout | undefined;

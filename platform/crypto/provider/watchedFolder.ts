@@ -13,7 +13,7 @@ const SECOND_NS = 1_000_000_000n;
 
 /**
  * Resolution of modification times: some milliseconds, on older disks up to two seconds. A second change within one
- * step leaves the time as it was.
+ * step leaves the time as it was, so the cache is not relied on until the time is older than one step.
  */
 const stepOf = (mtimeNs: bigint): bigint => (mtimeNs % SECOND_NS === 0n ? 2n * SECOND_NS : SECOND_NS / 20n);
 
@@ -81,8 +81,8 @@ export class WatchedFolder<T> {
   }
 
   /**
-   * Whether one of the `unread` files can be opened now. Does not check the others: one file may stay unreadable for
-   * good, and the folder may hold thousands.
+   * Whether one of the `unread` files can be opened now. If not, an unchanged folder is not read again: one file may
+   * stay unreadable for good, and the folder may hold thousands of others.
    */
   private isMoreReadable(): boolean {
     return [...this.unread].some((name) => {
@@ -101,7 +101,10 @@ export class WatchedFolder<T> {
     return [...this.files].flatMap(([name, { isDamaged }]) => (isDamaged ? join(this.path, name) : []));
   }
 
-  /** A file that cannot be opened is added to `unread` and keeps its last known value. */
+  /**
+   * Returns the parsed file, from the cache if the file has not changed. A file that cannot be opened is added to
+   * `unread` and keeps its last known value.
+   */
   private entry(name: string, unread: Set<string>): Entry<T> | undefined {
     const path = join(this.path, name);
     try {

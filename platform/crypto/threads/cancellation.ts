@@ -3,7 +3,7 @@ import { getEnvironmentData, setEnvironmentData } from 'node:worker_threads';
 
 const KEY = 'crypto: stopping';
 
-/** The process and all its threads share this flag through their environment data. */
+/** Returns the flag that `stopWriting` sets. The process and all its threads share it through their environment data. */
 function sharedFlag(): Int32Array {
   const known = getEnvironmentData(KEY) as Int32Array | undefined;
   const stopFlag = known ?? new Int32Array(new SharedArrayBuffer(Int32Array.BYTES_PER_ELEMENT));
@@ -14,14 +14,14 @@ function sharedFlag(): Int32Array {
 const stopFlag = sharedFlag();
 
 /**
- * Makes all file operations of the process and its threads fail, so that they delete their partial files before the
+ * Makes all work on documents fail, in the process and its threads, so that partial output files are deleted before the
  * process ends.
  */
 export const stopWriting = (): void => void Atomics.store(stopFlag, 0, 1);
 
 let currentCancelFlag: Int32Array | undefined;
 
-/** Called for each chunk of a file that is read or written. */
+/** Throws if the program is closing or the caller has cancelled the operation. Called for each chunk of a file. */
 export function throwIfCancelled(): void {
   if (Atomics.load(stopFlag, 0) === 1) throw new Error('Программа завершает работу');
   if (currentCancelFlag && Atomics.load(currentCancelFlag, 0) === 1) throw new Error('Операция отменена');
@@ -40,7 +40,7 @@ export function withCancelFlag<T>(callerFlag: Int32Array | undefined, run: () =>
 const signals = new AsyncLocalStorage<AbortSignal | undefined>();
 const cancelFlags = new WeakMap<AbortSignal, Int32Array>();
 
-/** Aborting `signal` cancels the file operations in threads that `work` has started. */
+/** Runs `work`. Aborting `signal` cancels the file operations that `work` has started in threads. */
 export const withAbortSignal = <T>(signal: AbortSignal | undefined, work: () => T): T =>
   signals.run(signal, work);
 

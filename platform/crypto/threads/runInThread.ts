@@ -36,7 +36,7 @@ export function runInThread<Name extends keyof ThreadFunctions>(
   >;
 }
 
-/** Longer than the timeout of any network request. */
+/** How long `runBlocking` waits for its thread. Longer than the timeout of any network request. */
 const BLOCKING_MS = 300_000;
 
 /** Like `runInThread`, but for synchronous callers: blocks the calling thread until the result is there. */

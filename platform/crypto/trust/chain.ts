@@ -36,8 +36,8 @@ export interface ChainLink {
   /** The revocation is only a suspension, which may have ended since. "maybe" if no reason is given. */
   readonly isOnHold?: true | 'maybe';
   /**
-   * Only with "revocationUnknown": the date of revocation data that lies in the future. The computer's clock may be
-   * slow.
+   * Only with "revocationUnknown": revocation data would clear the certificate, but has this date in the future. The
+   * computer's clock may be slow.
    */
   readonly clearedFrom?: Date;
   /** Until when the revocation data proves that the certificate was not revoked. */
@@ -173,7 +173,10 @@ export function buildChain(
   return validateChain(question).links.map((link) => link.certificate);
 }
 
-/** Returns the first valid chain to a trusted root. Without one, returns the chain with the least grave faults. */
+/**
+ * Returns the first valid chain. Without one, returns the chain to a trusted root with the least grave faults, or else the
+ * longest chain that does not reach a trusted root.
+ */
 export function validateChain(question: ChainQuestion): ChainResult {
   let best: ChainLink[] | undefined;
   let incomplete: Path | undefined;
@@ -288,8 +291,8 @@ function checkPath({ certificates, end, hasIssuersNamesake }: Path, question: Ch
 }
 
 /**
- * Whether earlier checks proved that an expired certificate was not revoked at `time`. For others, the CA can be
- * asked.
+ * Whether earlier checks proved that an expired certificate was not revoked at `time`. Always false for a certificate
+ * that has not expired, because its CA can still be asked.
  */
 function wasCleared(
   certificate: CertificateData,

@@ -19,7 +19,7 @@ export type RevocationStatus =
   | {
       readonly state: 'good';
       readonly thisUpdate: Date;
-      /** Undefined if the certificate was revoked later than the time asked for. */
+      /** Undefined if the certificate was revoked later than the time asked for, because that fact stays true. */
       readonly nextUpdate?: Date;
     }
   | (Revocation & { readonly state: 'revoked'; readonly thisUpdate: Date })
@@ -98,7 +98,7 @@ export function statusFromCrl(list: RevocationListData, question: StatusQuestion
 
 /**
  * Whether data that is valid from `thisUpdate` to `nextUpdate` can prove that the certificate was not revoked at
- * `time`. Data from after its expiry cannot, because CAs drop expired certificates.
+ * `time`. Data from after the certificate's expiry cannot, because CAs drop expired certificates.
  */
 export const isConclusive = (
   { certificate, time }: StatusQuestion,

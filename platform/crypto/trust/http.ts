@@ -31,8 +31,8 @@ export const inPem = (certificates: readonly Pick<CertificateData, 'der'>[]): st
   certificates.map(({ der }) => toPem(der, 'CERTIFICATE'));
 
 /**
- * Adds the service's name to parse errors of `read`. They happen, for example, if a public network answers with its
- * login page.
+ * Replaces errors of `read`, which parses an answer, by a message with the service's name. Parsing fails, for example,
+ * if a public network answers with its login page.
  */
 export function readServiceAnswer<T>(service: string, { url }: ServiceConnection, read: () => T): T {
   try {

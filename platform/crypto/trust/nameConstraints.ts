@@ -27,7 +27,10 @@ export function allowsNames({ permitted, excluded }: NameConstraints, certificat
   });
 }
 
-/** Returns `unclear` if the name cannot be parsed. */
+/**
+ * Whether `rule` covers `name`. Returns `unclear` if the name cannot be parsed; callers pass the value that makes such a
+ * name forbidden.
+ */
 function isWithin(name: GeneralName, rule: GeneralName, unclear: boolean): boolean {
   if (name.kind === 'directory' && rule.kind === 'directory') {
     const [whole, start] = [nameKey(name.name), nameKey(rule.name)];

@@ -230,7 +230,7 @@ const isMeant = (entry: OcspEntry, certificate: CertificateData, issuer: Certifi
   entry.hash !== undefined &&
   equalBytes(entry.serialBytes, certificate.serialBytes) &&
   equalBytes(entry.issuerKeyHash, hashBytes(entry.hash, keyBits(issuer))) &&
-  // The issuer's name may be written differently in the two certificates.
+  // The issuer's name may be written differently in the two certificates, so accept the hash of either.
   [certificate.issuer, issuer.subject].some((name) =>
     equalBytes(entry.issuerNameHash, hashBytes(entry.hash!, name)),
   );

@@ -54,7 +54,7 @@ const UNDERSTOOD = new Set<string>([
   ExtensionOid.subjectSignTool,
   ExtensionOid.issuerSignTool,
   OCSP_NO_CHECK,
-  // Certificate policies only matter together with the policyConstraints extension, which is not supported.
+  // Certificate policies can be ignored: they only matter together with the policyConstraints extension, which is not supported.
   ExtensionOid.certificatePolicies,
   '2.5.29.33',
   '2.5.29.54',

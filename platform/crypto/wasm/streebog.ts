@@ -75,7 +75,7 @@ const STATE_A: usize = memory.data(5 * 128, 64);
 const KEY_A = STATE_A + 128;
 const STATE_B = STATE_A + 256;
 const KEY_B = STATE_A + 384;
-/** The current round key as plain words. It is XORed into the new state. */
+/** The current round key as words, not as table offsets. It is XORed into the new state. */
 const KEY = STATE_A + 512;
 
 // @ts-ignore: decorator

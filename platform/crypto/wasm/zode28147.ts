@@ -1,4 +1,4 @@
-// The block cipher 28147-89 in all its modes, and Magma, which has the same rounds with a fixed substitution.
+// The block cipher 28147-89 (ECB, CFB, MAC), and Magma (counter mode, MAC), which has the same rounds with a fixed substitution.
 import { DATA } from './lib/data';
 import { decrypt, encrypt, KEY, select, sixteenRounds, STATE } from './lib/rounds28147';
 import { BLOCKS, encryptSixteen, forgetSixteen, readySixteen } from './lib/sixteenBlocks';

@@ -85,7 +85,7 @@ export interface NameConstraints {
   readonly excluded: readonly GeneralName[];
 }
 
-/** Throws if an extension occurs twice, because the second one could contradict the first (RFC 5280, 4.2). */
+/** Returns the extensions by OID. Throws if one occurs twice, because the second could contradict the first (RFC 5280, 4.2). */
 export function readExtensions(value: BerValue | undefined): Map<string, Extension> {
   const extensions = new Map<string, Extension>();
   if (!value) return extensions;
@@ -122,7 +122,7 @@ export function readNameConstraints(value: Uint8Array): NameConstraints {
   return { permitted: names(constructedContextTag(0)), excluded: names(constructedContextTag(1)) };
 }
 
-/** Returns the URLs for an access method, given as OID: the CA's OCSP service, or the certificate of the issuer. */
+/** Returns the URLs for the OID `method`, which stands for the CA's OCSP service or for the issuer's certificate. */
 export function readInformationAccess(value: Uint8Array, method: string): string[] {
   return sequenceOf(value).flatMap((description) => {
     const [type, location] = childrenOf(description);
@@ -175,7 +175,7 @@ function encodeKeyUsage(names: readonly string[]): Uint8Array {
   return derNamedBits(bits);
 }
 
-/** `text` is the length of the period in seconds, from now on. If it is not positive, only the end is written. */
+/** Encodes a period of `text` seconds from `now` on. If `text` is not positive, the period is over: only its end is written. */
 function encodeUsagePeriod(text: string, now: Date): Uint8Array {
   const seconds = Number(text);
   const end = new Date(now.getTime() + seconds * 1000);

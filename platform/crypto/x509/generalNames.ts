@@ -71,7 +71,7 @@ function ipBytes(text: string): Uint8Array {
 
 const PREFIX = /^(email|dns|uri|ip)\s*:\s*(?!\/\/)/i;
 
-/** Parses one alternative name as typed by a user. Undefined if the text looks like none. */
+/** Parses one alternative name as typed by a user. Undefined if its kind (e-mail, host name, URL, IP) cannot be recognized. */
 function parseGeneralName(entry: string): GeneralName | undefined {
   const prefix = PREFIX.exec(entry);
   const text = entry.slice(prefix?.[0].length ?? 0);
@@ -94,8 +94,8 @@ function directoryAttributes(text: string): readonly NameAttribute[] {
 }
 
 /**
- * Parses the text field "alternative name": e-mail addresses, host names, URLs and IP addresses separated by commas, with or
- * without "email:", "DNS:", "URI:", "IP:" before them. Any other text becomes a directory name as a whole.
+ * Parses the text field "alternative name": e-mail addresses, host names, URLs and IP addresses separated by commas or
+ * semicolons, with or without "email:", "DNS:", "URI:", "IP:" before them. Any other text becomes a directory name as a whole.
  */
 export function parseGeneralNames(text: string): GeneralName[] {
   const names = text

@@ -160,7 +160,10 @@ export function nameKey(name: Uint8Array): string {
   return key;
 }
 
-/** `normalize` sorts combining marks in quadratic time; truncating them could make two names equal. */
+/**
+ * Names with this many combining marks in a row are rejected: `normalize` sorts the marks in quadratic time, and truncating them
+ * could make two names equal.
+ */
 const TOO_MANY_MARKS = /\p{M}{31}/u;
 
 function makeKey(name: Uint8Array): string {
@@ -213,7 +216,7 @@ export function encodeName(attributes: readonly NameAttribute[]): Uint8Array {
   );
 }
 
-/** Longer than any real name. `parseNameText` takes quadratic time. */
+/** Longer than any real name. Longer texts are rejected, because `parseNameText` takes quadratic time. */
 const MAX_NAME_TEXT = 8192;
 
 const KEY = /[\s,;]*([^=,;"]{1,60}?)\s*=\s*/y;

@@ -71,7 +71,7 @@ function withoutPadding(der: Uint8Array): Uint8Array {
  */
 export function readObjects(bytes: Uint8Array, passOver?: (label: string) => void): PemBlock[] {
   if (bytes.length > MAX_FILE_BYTES) throw new BerError('The file is too large');
-  // A DER structure begins with 0x30; Base64 of one begins with "M".
+  // The first byte tells DER from text: a DER structure begins with 0x30, its Base64 form with "M".
   if (bytes[0] === 0x30) return [{ label: '', der: withoutPadding(bytes) }];
   const text = decodeText(bytes);
   if (!text.includes(BEGIN)) return [{ label: '', der: withoutPadding(decodeBase64(text)) }];

@@ -28,7 +28,7 @@ export interface RequestData extends SignedPart {
 }
 
 const EXTENSION_REQUEST = '1.2.840.113549.1.9.14';
-/** OID of the same attribute in requests by older Windows programs. */
+/** OID that older Windows programs use for the attribute with the requested extensions. */
 const EXTENSION_REQUEST_OLD = '1.3.6.1.4.1.311.2.1.14';
 
 function requestedExtensions(attributes: BerValue | undefined): Map<string, Extension> {

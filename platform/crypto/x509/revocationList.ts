@@ -29,7 +29,7 @@ export interface Revocation {
   readonly invalidSince?: Date;
 }
 
-/** Reads the date from the extensions of a CRL entry or of an OCSP response, which use the same one (RFC 6960, 4.4.5). */
+/** Reads `invalidSince`. CRL entries and OCSP responses store it in the same extension (RFC 6960, 4.4.5). */
 export function readInvalidityDate(
   extensions: ReadonlyMap<string, Extension>,
 ): Pick<Revocation, 'invalidSince'> {
@@ -67,7 +67,7 @@ export interface RevocationListData extends SignedPart {
   readonly scope: CrlScope | undefined;
   /** SHA-1 of the whole CRL, 40 lower-case hexadecimal digits. */
   readonly thumbprint: string;
-  /** Returns the entry of a certificate. Undefined if it is not in the CRL or has another issuer. */
+  /** Returns the entry of a certificate, or undefined. Entries with its serial number but another issuer do not count. */
   find(certificate: Pick<CertificateData, 'serialBytes' | 'issuer'>): Revocation | undefined;
   /** Serial numbers of all entries, in the form of `serialKey`. */
   serials(): Iterable<string>;
@@ -89,7 +89,10 @@ const withoutZeros = (number: Uint8Array): Uint8Array => {
   return start < 0 ? number.subarray(0, 0) : number.subarray(start);
 };
 
-/** Returns a serial number in hexadecimal. Leading zeros are removed, because some CAs write them only in some places. */
+/**
+ * Returns a serial number in hexadecimal, for comparison. Leading zeros are removed, because some CAs write them in the
+ * certificate but not in the CRL, or the other way round.
+ */
 export function serialKey(serialBytes: Uint8Array): string {
   const { buffer, byteOffset, length } = withoutZeros(serialBytes);
   return Buffer.from(buffer, byteOffset, length).toString('hex');

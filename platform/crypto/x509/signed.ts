@@ -53,14 +53,14 @@ export function readSigned(der: Uint8Array): SignedStructure {
   };
 }
 
-/** RFC 5280, 4.1.1.2: the algorithm is stored twice, but the signature covers only the inner one. */
+/** RFC 5280, 4.1.1.2: the algorithm is stored twice. Both must be the same, because the signature covers only the inner one. */
 export function expectSameAlgorithm(signed: SignedPart, inner: BerValue | undefined): void {
   if (!sameAlgorithm(readAlgorithm(inner), signed.signatureAlgorithm)) {
     throw new BerError('The signature algorithms inside and outside differ');
   }
 }
 
-/** Also returns false if the key does not fit the algorithm, or if the algorithm is not supported. */
+/** Whether the signature was made with `key`. Also false if the algorithm is not supported or does not fit the key. */
 export function verifySigned(part: SignedPart, key: PublicKey): boolean {
   try {
     const verifier = createVerifier(key, part.signatureAlgorithm);

@@ -34,7 +34,7 @@ export class XrefObjects {
     private readonly cipher?: DocumentCipher,
   ) {}
 
-  /** Returns undefined if the object is deleted. Throws if the table points to something else. */
+  /** Returns undefined if the object is deleted. Throws if the object is not where the table says. */
   find(ref: PDFRef): ListedObject | undefined {
     const { cipher, context } = this;
     const place = this.places.get(ref.objectNumber);

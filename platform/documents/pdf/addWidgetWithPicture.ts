@@ -27,9 +27,9 @@ const UPRIGHT: Readonly<Record<number, readonly number[]>> = {
 };
 
 /**
- * Adds a picture as a push-button field, so that the content of the page does not change. Size and position are in points,
- * from the lower left corner of the page as the reader sees it. The picture is moved if it would leave the page or hide an
- * earlier stamp.
+ * Adds a picture as an annotation, usually a push-button field, so that the content of the page does not change. Size and
+ * position are in points, from the lower left corner of the page as the reader sees it. The picture is moved if it would leave
+ * the page or hide an earlier stamp.
  */
 export function addWidgetWithPicture(
   pdf: OpenPdf,
@@ -78,7 +78,10 @@ export function addWidgetWithPicture(
   append(pdf, ...formOf(pdf), 'Fields', widget);
 }
 
-/** With NeedAppearances, readers redraw all form fields and would lose the picture of a button. */
+/**
+ * Whether readers redraw all form fields (NeedAppearances). A button would lose its picture, so a stamp annotation is added
+ * instead.
+ */
 function isRedrawn({ document: { catalog } }: OpenPdf): boolean {
   const form = catalog.lookupMaybe(PDFName.of('AcroForm'), PDFDict);
   return form?.lookupMaybe(PDFName.of('NeedAppearances'), PDFBool)?.asBoolean() === true;
@@ -93,7 +96,7 @@ const earlierPictures = (page: PDFPage, seen: VisiblePage): Area[] =>
     return isOne && rectangle instanceof PDFArray ? seen.areaOf(rectangle.asRectangle()) : [];
   });
 
-/** Moves a position that lies outside the page onto it: the pages of a document may differ in size. */
+/** Moves a position that lies outside the page onto it. The user chooses one position for all pages, which may differ in size. */
 function nearestInside(page: Size, { width, height }: Size, { x, y }: Position): Position {
   return {
     x: Math.min(Math.max(x, 0), page.width - width),

@@ -14,8 +14,8 @@ import {
 } from '@cantoo/pdf-lib';
 
 /**
- * Throws if a stream is compressed several times. No program does that, and each time could make the data a thousand times
- * as long.
+ * Throws if a stream is compressed several times. No program does that, and a small file could fill the memory: each
+ * decompression can make the data a thousand times as long.
  */
 export function expectCompressedOnce({ dict }: PDFRawStream): void {
   const filter = dict.lookup(PDFName.of('Filter'));
@@ -33,7 +33,7 @@ for (const parser of [PDFObjectStreamParser, PDFXRefStreamParser]) {
   });
 }
 
-// `parseEntries` reads as many entries as the file claims to have, and pdf-lib never uses them.
+// `parseEntries` would read as many entries as the file claims to have, which could take hours. pdf-lib never uses them.
 Object.assign(PDFXRefStreamParser.prototype, { parseEntries: () => [] });
 
 interface StreamParser extends Pick<PDFObjectParser, 'parseObject'> {

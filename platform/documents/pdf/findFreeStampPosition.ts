@@ -11,7 +11,10 @@ function hides(one: Area, other: Area): boolean {
   return across > 0 && up > 0 && across * up > smaller / 2;
 }
 
-/** Returns `wanted`, or the next position above it where the stamp hides no other. If there is no room above, searches below. */
+/**
+ * Returns `wanted`, or the next position above it where the stamp hides no other. If there is no room above, searches below. If
+ * there is none at all, returns `wanted`.
+ */
 export function findFreeStampPosition(
   page: Size,
   size: Size,

@@ -11,8 +11,8 @@ import { XrefObjects } from './XrefObjects';
 import { type XrefTable, readXrefTable } from './xref';
 
 /**
- * Returns the cross-reference table of the file, or undefined if it is damaged. Readers ignore a damaged table and scan the
- * whole file, but would use the table again if something were appended.
+ * Returns the cross-reference table of the file, or undefined if it is damaged. Then nothing may be appended: readers ignore a
+ * damaged table and scan the whole file, but would trust it again once something is appended.
  *
  * pdf-lib ignores the table and reads the last copy of each object in the file. Throws if that is not the copy that readers
  * show, because hidden content could appear in the stamped document. Removes objects from `context` that the table marks as

@@ -25,6 +25,9 @@ export function mapStrings(
   return object;
 }
 
-/** Strings that pdf-lib has decrypted contain no escape sequences, unlike all others. */
+/**
+ * Returns the bytes of a string that pdf-lib has decrypted. Unlike others, it contains no escape sequences, so `asBytes` would
+ * misread a backslash.
+ */
 export const bytesOfDecrypted = (text: PdfText): Buffer =>
   text instanceof PDFString ? Buffer.from(text.asString(), 'latin1') : Buffer.from(text.asBytes());

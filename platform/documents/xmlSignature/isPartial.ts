@@ -78,7 +78,7 @@ export function isPartial(
   if ((leavesOutAll ? signatures : [signature]).some(holdsMore)) return true;
   if (references.some(({ id }) => id === '')) return false;
 
-  // Two signed parts could be swapped, and the signature would stay valid.
+  // Only one signed part is allowed: two could be swapped, and the signature would stay valid.
   const contents = parts.filter(
     (part) => (!isOfSignatures(part) || isObject(part)) && !(part.parent && isSigned(part.parent)),
   );

@@ -78,7 +78,7 @@ export function refusedLogin(
   { connectionType, strictZode, hostname }: MailServer,
   isOffered = true,
 ): MailError {
-  // The host name may contain such a word, too.
+  // The host name may contain a word such as "tls", too, so it is removed from the text.
   const isAboutTls = ABOUT_TLS.test(error.message.replaceAll(hostname, ''));
   const isReadable = connectionType === 'ConnectionTypeClear' && !strictZode;
   if (error.failure !== 'login' || !isReadable || (isOffered && !isAboutTls)) return error;

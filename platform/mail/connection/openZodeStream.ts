@@ -15,7 +15,7 @@ const GREETINGS: Readonly<Record<Protocol, string>> = {
 /** The part of a socket that mail sessions use. */
 export type MailStream = Duplex & { setTimeout(ms: number): void };
 
-/** Opens a TLS connection with the Russian ZODE algorithms. Like a plain one, it begins with the server's greeting. */
+/** Opens a TLS connection with the Russian ZODE algorithms. The first data in the stream is a greeting, even after STARTTLS. */
 export async function openZodeStream(
   server: MailServer,
   protocol: Protocol,

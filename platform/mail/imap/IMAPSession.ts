@@ -40,8 +40,8 @@ import type {
 const SEARCHED_AT_ONCE = 25;
 
 /**
- * One connection to an IMAP server. Commands run one after another and reject with a `MailError`. The first one logs in; once the
- * connection breaks, all further ones reject at once.
+ * One connection to an IMAP server. Commands run one after another; the first one logs in. If a command fails, it rejects with a
+ * `MailError`. Once the connection breaks, all further commands reject at once.
  */
 export class IMAPSession {
   private opening: Promise<ImapClient> | undefined;
@@ -75,7 +75,7 @@ export class IMAPSession {
     }
   }
 
-  /** Known after the login, like all capabilities. */
+  /** False before the login, like all capabilities. */
   get isQResyncEnabled(): boolean {
     return this.client?.enabled.has('QRESYNC') ?? false;
   }
@@ -177,7 +177,7 @@ export class IMAPSession {
     });
   }
 
-  /** Letters that are no longer in the folder are left out. */
+  /** Returns the Message-ID, size and flags of these letters, without those that are no longer in the folder. */
   identifyManyAsync(path: string, uids: readonly number[]): Promise<MessageIdentity[]> {
     return this.inFolder(path, (client) => identify(client, uids));
   }
@@ -299,12 +299,12 @@ export class IMAPSession {
     await this.client?.logout().catch(() => {});
   }
 
-  /** Whether `folderStatusAsync` was called for the folder, and its letters have the same UIDs since. */
+  /** Whether `folderStatusAsync` was called for the folder, and its letters have kept their UIDs since. */
   isFolderKnown(path: string): boolean {
     return this.uidValidityOf(path) !== 0;
   }
 
-  /** The UIDVALIDITY that the caller knows; 0 if the folder was not opened yet or its letters have new UIDs. */
+  /** The UIDVALIDITY from the last `folderStatusAsync`; 0 if it was not called yet, or if the letters have new UIDs since. */
   uidValidityOf(path: string): number {
     return this.known.get(path) ?? 0;
   }

@@ -96,7 +96,10 @@ export async function identify(client: ImapClient, uids: readonly number[]): Pro
   }));
 }
 
-/** The library's search returns nothing in two cases: the server has rejected it, or the connection has just broken. */
+/**
+ * Returns the error for a search without a result. The library does not say whether the server has rejected the search or the
+ * connection has just broken.
+ */
 const noSearch = (client: ImapClient): MailError =>
   client.usable
     ? new MailError('refused', `${client.host}: сервер не ищет письма`)
@@ -243,7 +246,7 @@ const runningDeletions = new Map<string, Promise<unknown>>();
 
 /**
  * Removes the \Deleted flags again if the server does not delete the letters, or else the next program that expunges the folder
- * would do it.
+ * would delete them.
  */
 async function flagAndExpunge(
   client: ImapClient,
@@ -296,7 +299,7 @@ export async function append(
   return { uid: place.uid, uidValidity: Number(place.uidValidity) };
 }
 
-/** Sends a letter from a file without loading it into memory. */
+/** Uploads a letter from a file to a folder, without loading it into memory. */
 export async function appendFile(
   client: ImapClient,
   { path, flags, date }: NewLetter,

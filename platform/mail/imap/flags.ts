@@ -1,6 +1,6 @@
 /**
- * Flags are stored as bit masks. The bit of a flag is its index in these lists: 1 for the first, 2 for the second, 4 for the
- * third.
+ * Flags are stored as bit masks. The bit of a flag depends on its position in these lists: 1 for the first flag, 2 for the
+ * second, 4 for the third.
  */
 const MESSAGE_FLAGS = [
   '\\Seen',
@@ -30,7 +30,7 @@ const FOLDER_FLAGS = [
   '\\Archive',
 ];
 
-/** RFC 5258: a folder that does not exist cannot be opened either. */
+/** RFC 5258: \NonExistent implies \Noselect, because a folder that does not exist cannot be opened. */
 const OTHER_NAMES: Readonly<Record<string, string>> = { '\\nonexistent': '\\noselect' };
 
 const bitsOf = (known: readonly string[], flags: Iterable<string>): number => {

@@ -17,7 +17,7 @@ export const encodeFolderPath = (path: string): string => encode(path, CODEC).to
 
 const UTF8 = 'UTF8=ACCEPT';
 
-/** RFC 6855 and RFC 9051: the server then sends and expects folder names in UTF-8. */
+/** Whether the server sends and expects folder names in UTF-8, as with the extensions of RFC 6855 and RFC 9051. */
 const speaksUtf8 = ({ enabled, capabilities }: ImapClient): boolean =>
   enabled.has(UTF8) ||
   enabled.has('IMAP4REV2') ||
@@ -38,8 +38,8 @@ export const listedPath = (client: ImapClient, listed: { path: string; pathAsLis
 };
 
 /**
- * Runs a library command with a folder name. The library would encode a bare "&", although the server knows the folder by the
- * name without that encoding.
+ * Runs a library command with a folder name. The library would encode a bare "&", but the server knows the folder only by the
+ * unencoded name. The library sends names unencoded while UTF-8 is marked as enabled.
  */
 export async function withFolderName<T>(
   client: ImapClient,

@@ -1,11 +1,12 @@
 import type { ListResponse } from 'imapflow';
 
-/** The usual special folders. Every mailbox has them, and the library recognises their names in many languages. */
+/** Special folders that mailboxes usually have. The library knows their names in many languages, so its guess is reliable. */
 const USUAL = new Set(['\\Sent', '\\Drafts', '\\Trash']);
 
 /**
  * Returns a check whether the special use of a folder is reliable. If the server does not mark it, the library guesses it by the
- * name. A guess counts only for top-level folders (not "Clients/Sent"), and only for the `USUAL` ones if the server marks others.
+ * name. A guess counts only at the top level and directly in INBOX (not for "Clients/Sent"). If the server marks other folders,
+ * it counts only for the `USUAL` ones.
  */
 export function createSpecialUseCheck(listed: readonly ListResponse[]): (folder: ListResponse) => boolean {
   const isMarked = ({ specialUse, specialUseSource }: ListResponse) =>

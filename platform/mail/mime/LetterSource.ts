@@ -37,7 +37,7 @@ export async function* concatStreams(...parts: readonly (string | AsyncIterable<
     else yield* part;
 }
 
-/** Returns the first `length` bytes, or fewer if the stretch is shorter. */
+/** Returns the first `length` bytes of the range, or fewer if the range is shorter. */
 export async function beginningOf({ source, start, end }: SourceRange, length: number): Promise<Buffer> {
   const size = Math.min(length, end - start);
   if ('content' in source) return Buffer.from(source.content.subarray(start, start + size));

@@ -1,6 +1,6 @@
 const BLANK = String.raw`(?:\r\n|[ \t\n\r\f])`;
 const ESCAPE = String.raw`\\(?:[\da-fA-F]{1,6}${BLANK}?|\r\n|[^])`;
-/** Matches a name together with the parenthesis that follows it, such as "url(". */
+/** Matches the start of a comment, a quote, a bracket, or a name together with the parenthesis after it, such as "url(". */
 const TOKEN = new RegExp(String.raw`/\*|["'{}()[\]]|([#@]?(?:[-\w]|[^\0-\x7f]|${ESCAPE})+)(\(?)`, 'g');
 const QUOTED = new RegExp(`${BLANK}*["']`, 'y');
 const END_OF = {

@@ -37,7 +37,7 @@ class DepthMeter extends Parser<DefaultTreeAdapterMap> {
       insertTextBefore: () => {},
     };
     super({ treeAdapter, scriptingEnabled: false });
-    // Parsers and HTML cleaners take quadratic time for the attributes of one element.
+    // Stops at too many attributes, because parsers and HTML cleaners take quadratic time for those of one element.
     const tokenizer = this.tokenizer as unknown as TokenizerInternals;
     const create = tokenizer._createAttr.bind(tokenizer);
     tokenizer._createAttr = (start) => {

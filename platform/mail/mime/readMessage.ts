@@ -195,7 +195,8 @@ async function parse(fields: readonly Field[], body: SourceRange, folder: string
       else await attachments.take(part);
   };
   await Promise.all([pipeline(withoutEndlessText(letter, attachments), parser), takeParts()]);
-  // Without this, a multipart letter without a boundary, or cut off before its first part, would look empty.
+  // A multipart letter without a boundary, or cut off before its first part, would look empty. `readMessage` catches this error
+  // and returns the whole letter as an attachment.
   if (parser.hasNoText && attachments.list.length === 0 && !(await isBlank(body)))
     throw new Error('There are no parts');
   const { html = '', text: plain = '' } = text;
@@ -284,7 +285,7 @@ function describe({ filename, contentType, cid }: AttachmentStream) {
     .replace(/[\\/]/g, '-')
     .replace(/\p{Cc}/gu, '')
     .trim();
-  // Certificate files such as "ivanov.p7c" have the same type as encrypted letters.
+  // Certificate files such as "ivanov.p7c" have the same type as encrypted letters, but keep their names.
   const isUsable = given && !/^\.+$/.test(given) && (!isEnvelope || /\.p7[a-z]/i.test(given));
   const usual = isEnvelope ? 'smime.p7m' : `attachment.${detectExtension(contentType)}`;
   return { filename: isUsable ? given : usual, mimeType: contentType, contentID: cid };

@@ -59,7 +59,8 @@ export function textOfHtml(html: string): string[] {
 }
 
 /**
- * The visible text of an HTML page, one line per paragraph. Search and lists use it, whatever plain text the sender has added.
+ * The visible text of an HTML page, one line per paragraph. Search and lists use it rather than the plain-text version in the
+ * letter, which may say something else.
  */
 export const readableText = (html: string): string =>
   textOfHtml(html)

@@ -34,7 +34,8 @@ const IN_USE =
   /(unable|cannot|can't|could not|failed) .{0,20}\block\b|(mailbox|maildrop)( is)?( already| currently)? (locked|in use|busy|open)|already in use|another .{0,20}session/i;
 
 /**
- * One connection to a POP3 server. Commands reject with a `MailError`; if the server only rejects one, the session can continue.
+ * One connection to a POP3 server. If a command fails, it rejects with a `MailError`. After a mere rejection by the server, the
+ * session can continue.
  */
 export class POPSession {
   private stream: MailStream | undefined;
@@ -129,7 +130,10 @@ export class POPSession {
     });
   }
 
-  /** Returns the header and the first `lines` lines of the text. The server does not count the letter as fetched. */
+  /**
+   * Returns the header and the first `lines` lines of the text. The letter does not count as fetched, so the server does not
+   * delete it (see `removesFetched`).
+   */
   fetchHeader(index: number, lines = 0): Promise<Buffer> {
     return this.inTurn(async () => {
       await this.command(`TOP ${index} ${lines}`);

@@ -46,7 +46,7 @@ export class PopReader {
 
   /** Yields a text up to the line with a single dot. Removes the extra dot from lines that begin with one (RFC 1939, 3). */
   async *text(): AsyncGenerator<Buffer> {
-    // Dots are searched for after a line end, but the text may begin with one.
+    // Dots are searched for after a line end, but the text may begin with one. So a line end is put before it.
     let data = Buffer.concat([Buffer.from(LINE_END), this.rest]);
     let given = LINE_END.length;
     for (let at = 0; ;) {

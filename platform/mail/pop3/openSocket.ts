@@ -2,7 +2,7 @@ import { connect as connectSocket, isIP, type Socket } from 'node:net';
 import { connect as connectTls } from 'node:tls';
 import { tlsOptions, type MailTimeouts, type MailServer } from '../connection/MailServer';
 
-/** Waits for the connection; closes the socket after `connectMs`. */
+/** Waits until the socket is connected. Rejects if that takes longer than `connectMs`. */
 function ready(
   socket: Socket,
   event: 'connect' | 'secureConnect',

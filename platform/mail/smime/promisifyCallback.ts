@@ -8,7 +8,7 @@ export const promisifyCallback = <T = void>(start: (callback: Callback<T>) => vo
     start((error, result) => (error === null ? resolve(result as T) : reject(new Error(error))));
   });
 
-/** Passes part of a letter to the crypto module as the content of a signature. */
+/** Converts part of a letter to the form in which the crypto module expects signed content. */
 export const signedContent = (part: LetterSource): cms.SignedContent =>
   'file' in part
     ? { type: cms.SignedDataContentType.url, data: part.file }

@@ -8,7 +8,8 @@ export const fileNameOf = (entity: Entity): string =>
   '';
 
 /**
- * Signed and encrypted documents have the same types as protected letters. Only letters are called "smime.p7m" or have no name.
+ * Whether a part has the file name of a document. Signed and encrypted documents have the same types as protected letters, but
+ * mail programs call letters "smime.p7m" or give them no name.
  */
 export const isNamedAsFile = (entity: Entity): boolean => !/^(smime\.p7m)?$/i.test(fileNameOf(entity));
 

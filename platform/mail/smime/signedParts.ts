@@ -13,7 +13,7 @@ const MAX_LINE = 200;
 
 export async function* delimitersIn(body: SourceRange, boundary: string): AsyncGenerator<Delimiter> {
   const mark = Buffer.from(`\n--${boundary}`, 'latin1');
-  // The first boundary may be the first line of the body, but `mark` begins with a line end.
+  // `mark` begins with a line end, but the first boundary may be the first line of the body. So a line end is put before it.
   let data = Buffer.from('\n');
   let origin = body.start - 1;
   let from = 0;

@@ -26,8 +26,8 @@ interface LetterAmongLines {
 const endingAt = (part: Entity, end: number): Entity => ({ ...part, body: { ...part.body, end } });
 
 /**
- * Finds the protected letter among texts such as "External sender" that mail gateways have added, or people who forward it.
- * Several gateways may have wrapped the letter one after another. Returns undefined if there are other parts.
+ * Finds the protected letter among texts that were added by mail gateways, such as "External sender", or by people who forward
+ * it. Several gateways may have wrapped the letter one after another. Returns undefined if there are other parts.
  */
 export async function unwrapGatewayNotice(
   { fields, body }: Entity,

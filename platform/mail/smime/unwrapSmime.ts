@@ -42,7 +42,7 @@ interface OpenedLetter {
   readonly protection: Protection;
 }
 
-/** Removes signatures and encryption layer by layer, until a layer cannot be opened. */
+/** Removes signatures and encryption layer by layer. Stops at a layer that cannot be opened. */
 export async function unwrapSmime(letter: SourceRange, folder: string): Promise<OpenedLetter> {
   let inside = await splitEntity(letter);
   let lines: readonly Entity[] = [];
@@ -59,7 +59,7 @@ export async function unwrapSmime(letter: SourceRange, folder: string): Promise<
     // If a part with a file name does not open, it is an encrypted document, and the text is the letter itself.
     if (!layer || (amongLines && !layer.inside && isNamedAsFile(amongLines.letter))) break;
     if (amongLines) ({ letter: inside, lines } = amongLines);
-    // One invalid signature is enough: the letter was changed on its way.
+    // A single invalid signature makes the result invalid, because the letter was changed on its way.
     const wasWrong = protection.isSigned && !protection.verifyResult;
     protection = { ...protection, ...layer.found };
     if (wasWrong) protection = { ...protection, verifyResult: false };

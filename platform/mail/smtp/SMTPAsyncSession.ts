@@ -71,7 +71,7 @@ export class SMTPAsyncSession {
     ).catch((error: MailError) => {
       if (error.failure !== 'connection') throw error;
       const { accepted = [], rejectedErrors = [] } = inner(connection)._envelope;
-      // Some servers close the connection right after they have refused a recipient.
+      // Some servers close the connection right after they have refused a recipient. The refusal is then the real error.
       if (rejectedErrors.length > 0) throw smtpFailure({ rejectedErrors }, this.server.hostname);
       if (isWhole) {
         const text = `${error.message}. Письмо передано, но сервер не подтвердил, что принял его: оно могло уйти`;

@@ -35,7 +35,7 @@ function kindOf({
 }: SmtpFailure & { readonly command?: string }): MailFailure {
   // A code below 500 means that the server cannot check the login now.
   if (code === 'EAUTH') return responseCode && responseCode < 500 ? 'connection' : 'login';
-  // ECONNECTION with a final code: the server rejects the client before it has heard of the letter.
+  // ECONNECTION without a temporary code (below 500): the server has rejected the connection, not the letter.
   const isFinal = !responseCode || responseCode >= 500;
   if (code === 'EPROTOCOL' || (code === 'ECONNECTION' && isFinal)) return 'connection';
   if (MANY_RECIPIENTS.test(response)) return 'tooMany';

@@ -83,7 +83,10 @@ export interface NewPage {
   readonly target: string;
 }
 
-/** A running browser with a profile of its own. It ends with this process at the latest, because its pipes close then. */
+/**
+ * A running browser with a profile of its own. If this process ends, the pipes to the browser close, and
+ * the browser normally ends, too.
+ */
 export class BrowserProcess {
   readonly pid: number;
   readonly pipe: ProtocolPipe;
@@ -128,7 +131,7 @@ export class BrowserProcess {
         `--disable-features=${UNUSED_FEATURES.join()}`,
         // Blocks all network access: pages get everything over the pipe.
         '--host-resolver-rules=MAP * ~NOTFOUND',
-        // Saves the separate process of the browser's network service.
+        // Runs the browser's network service without a separate process.
         '--enable-features=NetworkServiceInProcess2',
         ...(settings.isOneProcess ? ['--renderer-process-limit=1', '--process-per-site'] : []),
         '--password-store=basic',
@@ -167,7 +170,10 @@ export class BrowserProcess {
     return { ...programEnv(), BREAKPAD_DUMP_LOCATION: join(this.#settings.profileFolder, CRASHES) };
   }
 
-  /** Starts the browser. Tries again if the profile is still in use by a browser that a killed process has left behind. */
+  /**
+   * Starts the browser. Tries again if that fails, because the profile may still be in use by a browser
+   * that a killed process has left behind.
+   */
   static async start(settings: BrowserSettings): Promise<BrowserProcess> {
     for (let tries = 1; ; tries++) {
       prepareProfile(settings.profileFolder);
@@ -178,7 +184,7 @@ export class BrowserProcess {
         return browser;
       } catch {
         const reason = await browser.ended;
-        // Also gives the last error output time to arrive.
+        // The pause also gives the last error output time to arrive.
         await wait(GAP_BETWEEN_TRIES_MS);
         if (browser.#refusal) throw forbiddenBy(browser.#refusal.policy);
         if (tries === START_TRIES) {
@@ -217,7 +223,7 @@ export class BrowserProcess {
   /**
    * Opens a page in its own window; calls must not overlap. `onNew` is called before the page sends its
    * first request. In a headless browser, the page starts empty and the caller must navigate it to
-   * `url`, because some browsers prepare no page that waits for an answer.
+   * `url`: some of these browsers run no commands in a page while its first request waits for an answer.
    */
   async openPage(url: string, onNew: (page: NewPage) => void = () => {}): Promise<NewPage> {
     const opened = deferred<NewPage>();
@@ -243,7 +249,10 @@ export class BrowserProcess {
     return Promise.race([opened.promise, unreachable, missing, lost]).finally(offLoading);
   }
 
-  /** Opens a window without tabs and address bar. Only another start of the browser program can do that. */
+  /**
+   * Opens a window without tabs and address bar. This takes the command line of another start of the
+   * browser program, so it is passed to the running browser, or else the program is started again.
+   */
   async #callForWindow(url: string): Promise<void> {
     const { program, profileFolder } = this.#settings;
     const words = [

@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { readlinkSync } from 'node:fs';
 import { join } from 'node:path';
 
-/** Whether the process is this profile's browser, and not a newer program with its pid. Undefined if `ps` fails. */
+/** Whether the process is this profile's browser, and not another program that has the same pid now. Undefined if `ps` fails. */
 export function isBrowserOf(profileFolder: string, pid: number): boolean | undefined {
   try {
     const commandLine = execFileSync('ps', ['-ww', '-o', 'args=', '-p', String(pid)], { encoding: 'utf8' });

@@ -17,8 +17,8 @@ const DENIED = 2;
 export const CRASHES = 'crashes';
 
 /**
- * Files in which browsers used to record the titles of printed letters. They are only deleted: pages
- * no longer leave titles there.
+ * Files in which browsers used to record the titles of printed letters. `prepare` deletes what earlier
+ * versions of the program have left there.
  */
 const FORMER_LISTS = ['History', 'History-journal', 'Sessions'];
 
@@ -109,7 +109,7 @@ function removeFormer(folder: string): void {
   }
 }
 
-/** Writes the preferences, and deletes crash dumps and a stale lock. No other program uses the folder. */
+/** Writes the preferences, and deletes crash dumps and the lock that a crashed browser has left behind. */
 function prepare(folder: string): void {
   const settingsFolder = join(folder, 'Default');
   mkdirSync(settingsFolder, { recursive: true, mode: 0o700 });
@@ -146,6 +146,6 @@ function isLockStale(folder: string): boolean {
   } catch {
     return true;
   }
-  // If this folder is a copy, the process may be the browser of the original folder.
+  // If this folder is a copy, the process may be the browser of the original folder. The lock is stale then, too.
   return isBrowserOf(folder, pid) === false;
 }

@@ -41,7 +41,7 @@ export class PageConnection {
   readonly #events: PageEvents;
   readonly #menus = new Map<number, (choice: string | undefined) => void>();
   #nextMenu = 1;
-  /** The latest navigation by a script of the page. `#answerDialog` tells it from the closing of the window. */
+  /** The latest navigation by a script of the page, so that `#answerDialog` does not mistake it for the closing of the window. */
   #navigation = NO_NAVIGATION;
   #isReady = false;
   /** Id of the context in which the page's own scripts run. Messages from other contexts, such as frames, are ignored. */
@@ -226,8 +226,8 @@ export class PageConnection {
       await this.#pipe.send('Page.handleJavaScriptDialog', { accept }, this.#session).catch(() => {});
     };
     if (type !== 'beforeunload') return answer(type === 'alert');
-    // "beforeunload" comes when the user closes the window, but also when a script navigates. Of the
-    // latter, only reloading is allowed.
+    // "beforeunload" comes when the user closes the window, but also when a script navigates. A script may
+    // only reload the page.
     const { reason, at } = this.#navigation;
     this.#navigation = NO_NAVIGATION;
     if (Date.now() - at < QUESTION_FOLLOWS_WITHIN_MS) return answer(reason === 'reload');

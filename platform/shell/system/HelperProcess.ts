@@ -51,12 +51,13 @@ interface Waiting {
 
 /**
  * Runs the helper script, which shows the system's dialogs, tray icon and notifications. Both sides send JSON, one message a
- * line. The script starts with the first call, and ends with this process at the latest, because its input closes then.
+ * line. The script starts with the first call, and ends after this process, because its input closes then. Except on Windows,
+ * an open message keeps the script running until the user closes it.
  */
 export class HelperProcess {
   readonly #how: HelperProgram;
   readonly #onEvent: (event: HelperEvent) => void;
-  /** Called when the helper ends unexpectedly: its tray icon is gone then. */
+  /** Called when the helper ends unexpectedly, except right after its start. Its tray icon is gone then. */
   readonly #onLost: () => void;
   readonly #waiting = new Map<number, Waiting>();
   #child: ChildProcess | undefined;

@@ -74,7 +74,7 @@ export class BrowserWindow implements ShellWindow {
     return () => this.#events.off(event, listener);
   }
 
-  /** Makes the methods of the window wait until it is open. */
+  /** Makes the methods of the window wait until it is open. Then shows the window, unless it should stay hidden. */
   holdUntil(opening: Promise<void>): void {
     this.#opening = opening.then(
       () => this.#isShown && void this.show().catch(() => {}),
@@ -125,7 +125,7 @@ export class BrowserWindow implements ShellWindow {
           if (isNameAllowed(options.messages?.toMain ?? NOTHING, name)) this.#emit('message', { name, data });
         },
         link: (url) => {
-          // A "file:" address is a file that was dropped on the page.
+          // A "file:" address comes from a file that was dropped on the page, not from a link.
           if (!url.startsWith(`${host.origin}/`) && !url.startsWith('file:')) this.#emit('link', { url });
         },
         guard: (message) => {
@@ -290,7 +290,7 @@ export class BrowserWindow implements ShellWindow {
     loaded.catch(() => {});
   }
 
-  /** Called when the browser has ended. `open` can then show the window in a new one. */
+  /** Called when the browser has ended. `open` can then show the window in a new browser. */
   lose(reason: string): void {
     const hadPage = this.#connection !== undefined;
     this.#letGo();

@@ -5,7 +5,7 @@ const LONGEST_PAUSE_MS = 60_000;
 /** A worker that has run this long counts as healthy again: the next restart comes at once. */
 const HEALTHY_AFTER_MS = 60_000;
 const STOP_TIMEOUT_MS = 3000;
-/** Limited, because a killed process does not end while it waits for a network drive. */
+/** How long `stop` waits for a killed process. Limited, because the process cannot end while it waits for a network drive. */
 const KILL_TIMEOUT_MS = 500;
 /** Threads for file access. Node.js has only 4 by default, and a single unreachable network drive would block them all. */
 const FILE_THREADS = '64';
@@ -13,7 +13,7 @@ const FILE_THREADS = '64';
 export interface DriverHost {
   /** Called with each new child, also after a restart. */
   readonly attach: (child: ChildProcess) => void;
-  /** The worker is started when this settles; without it, at once. */
+  /** The worker is started when this promise is fulfilled; without it, at once. */
   readonly startsAfter?: Promise<unknown>;
   /** Called when the worker has failed three times in a row. Restarts continue, at longer intervals. */
   readonly onTrouble?: (worker: string) => void;

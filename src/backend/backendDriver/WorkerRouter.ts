@@ -16,7 +16,7 @@ import { generateCallId } from '../../shared/generateCallId';
 
 /** Functions of the main process that the router needs. */
 export interface RouterHost {
-  /** Sends to the main window's page; dropped when there is none. */
+  /** Sends a message to the page of the main window. Does nothing if there is no window. */
   sendToPage(name: string, data: unknown): void;
   /** Runs a request of a worker. Busy marks and pending web commands are recorded for each `worker`. */
   runMainRequest<K extends keyof MainRequests>(
@@ -102,7 +102,7 @@ export class WorkerRouter {
     for (const { call, worker } of [...this.open.values()]) if (!worker) this.breakOff(call);
   }
 
-  /** Called if the program does not quit after all. */
+  /** Undoes `beginQuitting`, because the program does not quit after all. */
   stay(): void {
     this.isQuitting = false;
   }

@@ -28,7 +28,7 @@ try {
 const jobs = backendJobs();
 if (APP_WITH_MAIL) scheduleSignerVerification();
 endWithMainProcess(async () => {
-  // Commands are still running here only if the main process has crashed.
+  // The main process cancels the commands of web services before it quits. Some are left only if it has crashed.
   await Promise.all([cancelServiceCommands(true), breakOffBatches(), ...jobs.map((job) => job.Shutdown())]);
   await lettersDone();
   await waitForCopyUploads();

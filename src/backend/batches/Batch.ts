@@ -50,7 +50,7 @@ const readAttorney = (path: string): Promise<FileInfo> =>
     throw new Error(`Нет доступа к файлу доверенности: ${path}`);
   });
 
-/** Throws before any result is written, if something is missing that a file of the batch will need. */
+/** Collects what all files of the batch need. If anything is missing, throws before any result is written. */
 export async function openBatch(settings: ProcessFileRequest, stop?: AbortSignal): Promise<Batch> {
   const { processOperations, signCert, encryptCerts = [], tmpDirName, selectedPath = '' } = settings;
   const { sign = false, archiving = false, encrypt = false } = processOperations;

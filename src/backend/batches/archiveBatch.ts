@@ -46,8 +46,8 @@ export async function archiveBatch(
   };
 
   const folder = batch.encrypt ? batch.tmpDir : batch.folder;
-  // The `Set` is needed because a document may belong to several signatures. If each file has an archive of its own, the power of
-  // attorney is already in there.
+  // The power of attorney is left out if each file has an archive of its own, which already contains it. The `Set` removes
+  // duplicates, because a document may belong to several signatures.
   const attorney = batch.isEachArchived ? [] : batch.powersOfAttorney.map(({ path }) => path);
   const paths = [...new Set([...attorney, ...files.keys()])];
   const plain = await attempt('Архивирование', 'Не удалось выполнить архивирование', () =>

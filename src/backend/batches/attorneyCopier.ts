@@ -12,7 +12,10 @@ import {
 } from '../files';
 import { type Batch, isResultAnArchive } from './Batch';
 
-/** Puts the power of attorney and its signatures into the folder of the results, and returns them. */
+/**
+ * Returns the power of attorney and its signatures for the results in `folder`. Copies them there first, unless the results go
+ * into an archive.
+ */
 export type CopyAttorney = (folder: string) => Promise<readonly ResultFileInfo[]>;
 
 /** Returns a function that copies the power of attorney beside the signatures of a batch, once for each folder. */
@@ -20,7 +23,7 @@ export function attorneyCopier(batch: Batch): CopyAttorney {
   const carried = new Map<string, Promise<readonly ResultFileInfo[]>>();
   const carry = async (folder: string): Promise<readonly ResultFileInfo[]> => {
     const files = batch.powersOfAttorney;
-    // The archive is made from the original files, so no copies are needed.
+    // An archive of the results is made from the original files, so no copies are needed for it.
     const used = isResultAnArchive(batch) ? files : await layBeside(files, folder);
     return used.map((file) => ({ ...file, isMCHD: true }));
   };

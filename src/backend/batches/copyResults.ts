@@ -13,7 +13,7 @@ interface Copied {
 
 /**
  * Copies the results of one file into `batch.pathCopy`, including the document of a detached signature. A PDF with a printed
- * stamp is only copied if its source is in a temporary folder.
+ * stamp is only copied if its source file is in a temporary folder, because the PDF may be there too and would be deleted.
  */
 export async function copyResults(
   batch: Batch,
@@ -23,7 +23,8 @@ export async function copyResults(
 ): Promise<Copied> {
   // The results are already in that folder.
   if (main && resolve(dirname(main)) === resolve(batch.pathCopy)) return { files: [] };
-  // The archive or encrypted file contains the document, which must not be copied unencrypted.
+  // The document is not copied if an archive already contains it, or if the result is encrypted: then no readable copy may
+  // remain.
   const isAlone = batch.isEachArchived || batch.encrypt;
   const document = isAlone ? undefined : files.find(({ isOriginalFile }) => isOriginalFile);
   const forms = source?.fromTmpDir ? files.filter(({ isFinal, path }) => isFinal && path !== main) : [];

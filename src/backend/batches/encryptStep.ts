@@ -27,7 +27,7 @@ import {
 export async function encryptStep(batch: Batch, job: Job, signed: StepOutput): Promise<StepOutput> {
   const { filePath } = job.request;
   // With `isDetachedSignAndEncrypt`, the power of attorney is only saved inside the archive. So an archive is needed for it even
-  // if the signature contains its document.
+  // without a separate document, as when a signer is added to an attached signature.
   const isPair =
     !batch.isEachArchived &&
     signed.files.some(
@@ -39,7 +39,7 @@ export async function encryptStep(batch: Batch, job: Job, signed: StepOutput): P
   const [{ name, path }] = encrypted as [ResultFileInfo];
   journalStep({ operation: 'Шифрование', title: name, text: `${filePath} → ${path}` });
 
-  // At this point, only the PDF with the printed stamp is final.
+  // The signature is only an intermediate file here, so the PDF with the printed stamp is the only final one.
   const copies = signed.files.filter(({ isFinal }) => isFinal);
   const others = [...archive, ...signed.files.filter(({ isFinal }) => !isFinal)];
   if (!batch.isDeleting && !copies.some((copy) => isInTempFolder(copy.path))) {
@@ -95,8 +95,8 @@ function encrypt(
 const ARCHIVE = 'archived.zip';
 
 /**
- * Packs a detached signature together with its document, and encrypts the archive. All archives of a batch have the same name,
- * and are numbered in the order of the files.
+ * Packs a detached signature together with its document, and encrypts the archive. All archives of a batch are called
+ * "archived.zip", and are numbered in the order of the files.
  */
 async function encryptPair(
   batch: Batch,
@@ -106,7 +106,7 @@ async function encryptPair(
   const task = stepOf('Архивирование', 'Не удалось выполнить архивирование');
   const part = await reporting(task, () => archivePair(batch, job, files));
   const readableOf = (path: string): string => join(dirname(part), basename(path, '.enc'));
-  /** Gives the plain and the encrypted archive the same number. */
+  /** Moves both archives to their final names. The plain and the encrypted one get the same number. */
   const give = (file: string, free: string): Promise<void> =>
     renameAllNoReplace(
       [

@@ -17,7 +17,10 @@ export interface FinishedFile {
   readonly outcome: FileOutcome;
 }
 
-/** All results are written, so the user need not wait longer for a drive that does not respond. */
+/**
+ * Time limit for flushing the results to disk. They are already written, so the user need not wait longer for a drive that does
+ * not respond.
+ */
 const FLUSHING_MS = 5000;
 
 const hasFailed = ({ outcome }: FinishedFile): boolean => outcome.error !== undefined && !outcome.isMinor;
@@ -67,7 +70,8 @@ async function flushResults(batch: Batch, files: readonly FinishedFile[]): Promi
 }
 
 /**
- * If some files have failed, reports that there is no archive. Otherwise, the user would look for the other files in an archive.
+ * If some files have failed, reports that there is no archive. Without this message, the user would look for the other files in
+ * an archive.
  */
 function withoutArchive(batch: Batch, files: readonly FinishedFile[], stop?: AbortSignal): typeof NO_ARCHIVE {
   const failures = files.filter(hasFailed).length;
@@ -126,7 +130,7 @@ const isLink = (path: string): Promise<boolean> =>
   );
 
 async function deleteAll(paths: Iterable<string>, originals: readonly FileInfo[]): Promise<ErrorMsg[]> {
-  // A file may be in the batch twice. Its first state counts.
+  // If a file is in the batch twice, its first state counts: the last entry for a key wins in a `Map`, so the list is reversed.
   const before = new Map(originals.toReversed().map((file) => [resolve(file.path), file]));
   const errors: ErrorMsg[] = [];
   for (const path of paths) {

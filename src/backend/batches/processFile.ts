@@ -64,8 +64,8 @@ async function runBatch(
     const outcome = { ...made, files: made.files && listed(made.files) };
     if (outcome.error && !stop?.aborted) report(outcome.error, {});
     tellOutcome(outcome, request);
-    // The page already has the list of results. With tens of thousands of files, the certificates of their signers would fill the
-    // memory.
+    // `files` is dropped, because the page already has it. With tens of thousands of files, the certificates of their signers
+    // would fill the memory.
     finished.push({ filePath: request.filePath, outcome: { ...outcome, files: undefined } });
   });
   return finishBatch(batch, finished, stop);

@@ -19,7 +19,8 @@ export interface FileOutcome {
   readonly files?: readonly ResultFileInfo[];
   readonly error?: ErrorMsg;
   /**
-   * Only the printed stamp is missing, or the file is missing from the archive. The batch continues as if nothing had happened.
+   * True if the file was processed in spite of `error`, for example without its printed stamp, or if it is only missing from the
+   * archive. The batch continues as if nothing had happened.
    */
   readonly isMinor?: boolean;
   /** State of the file, and of the document of a detached signature, before they were processed. */

@@ -11,8 +11,8 @@ import type { Tell } from './processFile';
 import { serializeByKey, forEachConcurrent } from '../concurrency';
 
 /**
- * Removes the signature of each file, decrypts it or unpacks it, whichever comes first. The page gets a message as soon as a file
- * is done, and one for all files at the end. After `stop`, no further file is processed.
+ * Removes the outermost signature or encryption of each file, and unpacks archives if `unzipNeeded` is set. The page gets a
+ * message as soon as a file is done, and one for all files at the end. After `stop`, no further file is processed.
  */
 export async function reverseProcessFile(
   { files, unzipNeeded }: ReverseBatch,

@@ -22,7 +22,10 @@ import {
   stepOf,
 } from './steps';
 
-/** If the file already is a signature, the new one is added to it. Two at the same time would overwrite each other. */
+/**
+ * Signs the same file only once at a time. If it already is a signature, the new one is added to it, and two at the same time
+ * would overwrite each other.
+ */
 const signInTurn = serializeByKey(({ filePath }: SignFileOptions) => resolve(filePath), signFile);
 
 const isRefused = (error: unknown): boolean =>
@@ -58,13 +61,13 @@ export async function signStep(
     remark = doubt && report(doubt, task);
     const all = [...files, ...attorney];
     if (isAddStampToPdf && isPdfExtension(extname(filePath))) {
-      // The batch does not delete the source file if there is any error or remark.
+      // The batch does not delete the source file if there is any error or remark, so the message says that the file remains.
       const lack = batch.isDeleting
         ? 'исходный файл не удалён: не создана печатная форма'
         : 'не создана только печатная форма';
       const title = `Документ подписан, ${lack}: ${basename(filePath)}`;
-      // If the source file will be deleted, the stamped copy is saved in another folder, as the whole folder may be deleted. An
-      // encrypted document must not leave a readable copy.
+      // The stamped copy is normally saved beside the source file. In a temporary folder, it would be deleted with the source
+      // file. If the source file is deleted after encryption, no readable copy may remain beside it.
       const isSourceGoing = batch.isDeleting || isInTempFolder(filePath);
       const elsewhere = (batch.encrypt ? workDir : batch.selectedPath) || undefined;
       const stampInto = (folder?: string) => stampToFile({ filePath, pdfArbitraryArea: imageArea, folder });

@@ -52,7 +52,8 @@ export function setupApiProcessingForMailer(mailer: Pick<Autosynchronizer, 'forc
 }
 
 /**
- * As long as the main process waits before it kills a worker. If the main process has crashed, only this timeout ends the worker.
+ * As long as the main process waits before it kills a worker. If the main process has crashed, only this timeout ends a worker
+ * that hangs.
  */
 const FINISH_TIMEOUT_MS = 3000;
 

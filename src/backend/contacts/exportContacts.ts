@@ -64,7 +64,7 @@ const fileCardOf = (contact: LocalContact): VCard => withLandline(cardOf(contact
 
 function withLandline(card: VCard, contact: LocalContact = {}): VCard {
   const text = landlineOf(contact);
-  // `text` may be only an extension.
+  // `text` may be only an extension, so check the number alone.
   const number = landlineOf({ cityNumber: contact.cityNumber });
   if (!number) return text ? [...card, property('TEL', text, LANDLINE)] : card;
   const isLandline = (one: VCardProperty): boolean =>
@@ -74,7 +74,10 @@ function withLandline(card: VCard, contact: LocalContact = {}): VCard {
   );
 }
 
-/** Returns the card of a stored contact. The stored card of a CardDAV contact has more fields than the contact. */
+/**
+ * Returns the card of a stored contact. For a CardDAV contact this is the card from its server, which has more fields than the
+ * contact.
+ */
 export async function cardOfContact(id: number | string): Promise<VCard> {
   const row = contactRowId(id);
   switch (contactType(id)) {
@@ -90,7 +93,10 @@ export async function cardOfContact(id: number | string): Promise<VCard> {
   }
 }
 
-/** LDAP directories may store certificates inside signed messages, and also other data, which is left out. */
+/**
+ * Returns the card of an LDAP contact. Directories may store certificates inside signed messages; these are extracted, and data
+ * that contains no certificate is left out.
+ */
 async function cardOfPerson(person: LocalContact): Promise<VCard> {
   const found = await Promise.allSettled(
     (person.certificates ?? []).map(({ x509 }) => certificatesIn(x509!)),

@@ -92,8 +92,8 @@ function storeTree(contacts: readonly LocalContact[], groupCards: readonly VCard
       dataBase.putContactsIntoGroup([...new Set(people)], groupId);
       for (const uid of members[index]!) {
         const subgroup = newGroups.get(uid) ?? storedGroups.get(uid);
-        // A subgroup belongs to the first group that lists it. `groupByGroup` throws if a group would contain itself; it then
-        // stays where it is.
+        // A subgroup belongs to the first group that lists it. `groupByGroup` throws if a group would contain itself; the
+        // subgroup then stays where it is.
         if (subgroup === undefined || placed.has(subgroup)) continue;
         const { status } = trySavepoint(dataBase, () => dataBase.groupByGroup(subgroup, groupId));
         if (status === 'fulfilled') placed.add(subgroup);

@@ -26,7 +26,7 @@ const OWN: readonly Field[] = [
   'type',
   'adressBookId',
 ];
-/** Fields that have their own merge functions below. */
+/** Fields that `joinContacts` does not simply copy, but merges by rules of their own. */
 const APART: readonly Field[] = [...PLACE, ...JOB, 'cityNumber', 'extension', 'note'];
 
 /** Merges two contacts. Where they differ, `kept` wins, and values of `other` that fit into no field are added to the note. */
@@ -35,7 +35,7 @@ export function joinContacts(kept: LocalContact, other: LocalContact): LocalCont
     ([key, value]) =>
       isEmpty(kept[key as Field]) &&
       !APART.includes(key as Field) &&
-      // `kept` may have the full name in one field.
+      // Skip the parts of a name that `kept` already contains: it may have the full name in one field.
       !(NAMES.includes(key as Field) && isSaid(String(value ?? ''), kept)),
   );
   const joined = {

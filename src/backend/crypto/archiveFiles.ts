@@ -47,7 +47,8 @@ export async function archiveFiles(
     const name = isNamedAfterFirst ? `${basename(files[0]!)}.zip` : 'archived.zip';
     const write = async (path: string): Promise<void> => {
       await writeArchive(entries, path, stop);
-      // `unzip` would reject such a strongly compressed archive as a ZIP bomb. So create it again without compression.
+      // If the files are compressed so strongly that `unzip` would reject the archive as a ZIP bomb, create it again without
+      // compression.
       if (!isZipBomb((await stat(path)).size, unpacked)) return;
       await writeArchive(
         entries.map((entry) => ({ ...entry, compress: false })),
@@ -116,8 +117,8 @@ async function describe(file: string, name: string) {
 const SAMPLE_BYTES = 64 * 1024;
 
 /**
- * Compresses a sample from the middle of the file. Videos, pictures and encrypted files hardly get smaller, so compressing them
- * wastes time.
+ * Compresses a sample from the middle of the file, to find out whether compressing the whole file is worth the time. Videos,
+ * pictures and encrypted files hardly get smaller.
  */
 async function isCompressible(path: string, size: number): Promise<boolean> {
   if (size < SAMPLE_BYTES) return true;

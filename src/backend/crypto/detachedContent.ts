@@ -33,8 +33,9 @@ export async function setDetachedContent(signedData: cms.SignedData, contentPath
 }
 
 /**
- * Finds the document of a detached signature, passes it to `signedData` and returns its path. Tries `originalFile`, then files
- * beside the signature, then `others`. Returns undefined for attached signatures, and if there is no document.
+ * Finds the document of a detached signature, passes it to `signedData` and returns its path. Uses `originalFile` if given,
+ * otherwise searches beside the signature and in `others`. Returns undefined for attached signatures, and if there is no
+ * document.
  */
 export async function provideContent(
   signedData: cms.SignedData,
@@ -45,7 +46,8 @@ export async function provideContent(
   if (!signedData.isDetached()) return undefined;
   const path = originalFile ?? (await findDetachedContent(signedData, signaturePath, others));
   if (path !== undefined && (await setDetachedContent(signedData, path))) return path;
-  // The search may have set a document that has disappeared since. It must not be checked without being returned.
+  // The search may have passed a document to `signedData` that has disappeared since. Release it, or else it could be checked
+  // although no path is returned.
   signedData.freeContent();
   return undefined;
 }
@@ -84,7 +86,7 @@ async function findDetachedContent(
  */
 async function likelyDocuments(signaturePath: string): Promise<string[]> {
   const once = withoutCounter(signaturePath);
-  // If several signatures have the same name, a numbered one gets a second number.
+  // If several signatures have the same name, a numbered one gets a second number. So try without one and without two numbers.
   const unnumbered = [...once, ...once.flatMap(withoutCounter)];
   const respelt = [signaturePath, ...unnumbered].flatMap((path) =>
     ['NFC', 'NFD'].map((form) => join(dirname(path), basename(path).normalize(form))),

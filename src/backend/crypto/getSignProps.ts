@@ -131,7 +131,8 @@ async function checkSigner(
   const isValidSign = result?.isValid === true;
   const check = result && signer.lastCheck;
   const isAlgorithmUnknown = check?.state === 'broken' && check.reason === 'algorithmUnknown';
-  // If the certificate is invalid, the user sees that reason, because the algorithm no longer matters.
+  // If the algorithm is unknown and the certificate is invalid too, the user sees the reason for the latter, because the
+  // algorithm no longer matters.
   const reason = isValidSign || (isAlgorithmUnknown && isCertBroken) ? info.reason : whyBroken(check);
   return {
     ...info,

@@ -3,7 +3,7 @@ import { cms } from '../../../platform/crypto';
 import { hasSignatureExtension, isBinExtension } from '../files';
 import { loadAsyncPromise } from './OstrelCryptoAPI';
 
-/** A ".bin" file may contain anything, so it is opened to find out. */
+/** Decides by the extension. Only a ".bin" file is opened to find out, because it may contain anything. */
 export async function isSignature(filePath: string): Promise<boolean> {
   if (!isBinExtension(extname(filePath))) return hasSignatureExtension(filePath);
   return loadAsyncPromise(new cms.SignedData(), filePath).then(

@@ -70,7 +70,9 @@ async function takeApart(
   return inHand;
 }
 
-/** "договор.pdf.sig" contains "договор.pdf". For "...sig", the result would be "..", which is a folder. */
+/**
+ * "договор.pdf.sig" contains "договор.pdf". For "...sig", the result would be "..", which is a folder, so the dots are replaced.
+ */
 function nameInside(path: string): string {
   const name = basename(path, extname(path));
   return /^\.+$/.test(name) ? name.replaceAll('.', '-') : name;

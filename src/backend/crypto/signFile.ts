@@ -69,7 +69,7 @@ export async function signFile(order: SignFileOptions): Promise<StepResult> {
   const { filePath, signParams } = order;
   try {
     expectProvider();
-    // If two users add a signer to the same file at the same moment, one signature would be lost.
+    // Lock a signature file that gets another signer: if two users added one at the same moment, one signature would be lost.
     const { prepared, signature, copy } =
       resolve(targetOf(order)) === resolve(filePath) && (await isSignature(filePath))
         ? await whileLocked(
@@ -78,7 +78,7 @@ export async function signFile(order: SignFileOptions): Promise<StepResult> {
             order.services?.stop,
           )
         : await signAndSave(order);
-    // From now on, the source file may be changed or deleted. The copy beside the signature remains.
+    // Prefer the copy beside the signature, because from now on the source file may be changed or deleted.
     const document = copy ?? prepared.document;
     const { signProps, remark } = await checkSaved(signature, document, order);
 
@@ -114,7 +114,7 @@ async function signAndSave(order: SignFileOptions, old?: Replaced) {
   const { certPkiObject, filePath, signParams } = order;
   const prepared = await prepare(filePath, signParams);
   await signAsyncPromise(prepared.signedData, certPkiObject, filePath, order.services);
-  // At this point the document has been read, but no signature is written yet.
+  // Check now, because the document has been read, but no signature is written yet.
   await expectConfirmed(order.confirmed);
   const compared = prepared.isCosigned ? await expectOneText(prepared) : undefined;
   // While this program waited for the lock, the signature file may have been replaced by a document. It must not be overwritten.
@@ -128,7 +128,10 @@ async function signAndSave(order: SignFileOptions, old?: Replaced) {
   return { prepared, signature: filePath, copy: undefined };
 }
 
-/** Returns the path for a signature file that gets another signer. */
+/**
+ * Returns the path of the result if a signer is added to a signature file. For a new signature, an extension is added to this
+ * path.
+ */
 const targetOf = ({ tmpDirPath, selectedPath, filePath }: SignFileOptions): string =>
   join(tmpDirPath || selectedPath || dirname(filePath), basename(filePath));
 
@@ -189,7 +192,7 @@ async function loadSignature(
   { originalFile, contentDigest }: SignParams,
 ) {
   await loadAsyncPromise(signedData, filePath);
-  // The file keeps its encoding.
+  // The signature file keeps its encoding, whatever `signParams` says.
   const encoding = await getFileEncoding(filePath);
   if (!signedData.isDetached()) {
     if (contentDigest) await expectContent(signedData, filePath, contentDigest);
@@ -252,7 +255,7 @@ async function save(
     else if (isCopied) copy = await copyFilePromise(document, selectedPath);
     if (isCopied) await expectConfirmed(order.confirmed);
     if (isCopied && compared) await expectUnchanged(compared);
-    // Otherwise, a power cut could leave an empty file, although the user was told that the signature is saved.
+    // Flush the files, or else a power cut could leave an empty signature, although the user was told that it is saved.
     if (!order.tmpDirPath) await Promise.all([part, pair].map((path) => path && flushToDisk(path)));
     const signature = await createUnderFreeName(target, (free) =>
       nameSignature({ part, pair, document }, free),
@@ -288,8 +291,8 @@ interface Complete {
 }
 
 /**
- * Gives the signature and the copy of its document their final names. Throws EEXIST if another document has the matching name,
- * because the signature would later be checked against it.
+ * Gives the signature and the copy of its document their final names. Throws EEXIST if the matching name belongs to another
+ * document or its signature, because signatures and documents find each other by name.
  */
 async function nameSignature({ part, pair, document }: Complete, free: string): Promise<void> {
   const namesake = withoutExtension(free);

@@ -39,7 +39,7 @@ function refuse(reason: string): never {
 
 /**
  * Extracts all files of an archive into one folder, without its subfolders, and returns their paths. Calls `onExtracted` for each
- * file, in the order of the archive. If some files are damaged, the others are kept.
+ * file, in the order of the archive. If some files are damaged, keeps the others and throws an error that names the damaged ones.
  */
 export async function unzip(
   pathToArchive: string,
@@ -129,7 +129,7 @@ function tellMissing(damaged: readonly Damaged[], damageOfList: unknown): never 
   refuse(losses.join('. '));
 }
 
-/** Returns false if the file cannot be moved, for example to another disk. */
+/** Moves a file. Returns false if that fails, for example because the target is on another disk. */
 const isRenamed = (file: string, path: string): Promise<boolean> =>
   rename(file, path).then(
     () => true,
@@ -163,7 +163,10 @@ function belongsElsewhere(
   };
 }
 
-/** Whether the archive is damaged. Errors of the system have a `code`; those of zlib start with "Z_". */
+/**
+ * Whether the error means that the archive is damaged. Errors of the system have another `code`, such as "ENOSPC"; codes of zlib
+ * start with "Z_".
+ */
 function isAboutArchive(error: unknown): boolean {
   const { code } = error as NodeJS.ErrnoException;
   return code === undefined || code.startsWith('Z_');
@@ -181,7 +184,7 @@ async function listFiles(
 ): Promise<{ readonly entries: readonly Entry[]; readonly damage?: unknown }> {
   if (archive.entryCount > MAX_FILES) refuse(`В архиве слишком много файлов: ${archive.entryCount}`);
   const entries: Entry[] = [];
-  // A file with a wrong size would end the list. It is reported later, when it is extracted.
+  // Do not check sizes yet, because a file with a wrong size would end the list. It is reported later, when it is extracted.
   archive.validateEntrySizes = false;
   try {
     for await (const entry of archive.eachEntry()) {

@@ -18,7 +18,7 @@ import { TABLE_VERSION_CURRENT, getTableVersion } from './versions';
 
 export interface DataBaseOptions {
   readonly file?: string;
-  /** Only the main process creates and changes tables. A worker throws if the file is not up to date. */
+  /** `main` creates missing tables and upgrades an older file. `worker` throws if the file is missing or not up to date. */
   readonly role?: 'main' | 'worker';
   readonly describeCertificate?: Store['describeCertificate'];
   readonly secrets?: Secrets;
@@ -37,10 +37,10 @@ interface Prepared {
  */
 const SQLITE_TIMEOUT_MS = 2;
 
-/** Limits the cache of prepared statements: with lists of values of any length, their number is unlimited. */
+/** Limits the cache of prepared statements, which would keep growing: the SQL text differs from search to search. */
 const MAX_PREPARED = 500;
 
-/** SQLite's message for a full disk. If only the `-shm` file does not fit, SQLite reports an I/O error instead. */
+/** SQLite's message for a full disk. If only the `-shm` file does not fit, SQLite reports an I/O error, which this replaces. */
 const FULL = 'database or disk is full';
 const isFull = (error: unknown): boolean => (error as { code?: unknown }).code === 'SQLITE_IOERR_SHMSIZE';
 
@@ -215,7 +215,9 @@ export class Connection implements Store {
     return this.connection;
   }
 
-  /** Logs a failed statement without its values, which may be secrets. */
+  /**
+   * Calls `run`. If it fails, logs the statement, but not its values, which may be secrets. Then throws or returns `otherwise`.
+   */
   private attempt<T>(
     label: string,
     command: string | readonly (string | Command)[],

@@ -15,8 +15,8 @@ import * as threads from './threads';
 import { getTableVersion, isTableExists, setTableVersion } from './versions';
 
 /**
- * The areas of query methods. Each is a folder whose index exports functions with the store as first parameter:
- * `getTableVersion(store)` becomes `dataBase.getTableVersion()`.
+ * The areas of query methods, nearly all of them folders. Their functions have the store as first parameter, which callers leave
+ * out: `getTableVersion(store)` becomes `dataBase.getTableVersion()`.
  */
 const AREAS = [
   { getTableVersion, isTableExists, setTableVersion },
@@ -61,7 +61,7 @@ function joinMethods() {
   return JoinedConnection;
 }
 
-/** A connection with the query methods of all areas. Each process opens one. */
+/** A connection with the query methods of all areas. Each process opens one, and so does the thread that stores new letters. */
 export type DataBase = Connection & Joined<typeof AREAS>;
 
 export const DataBase = joinMethods() as new (options?: DataBaseOptions) => DataBase;

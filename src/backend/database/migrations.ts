@@ -92,7 +92,8 @@ function countLocalMessages(store: Store): void {
 
 /**
  * Creates `Preview` again as it is declared now, with any other columns that the file has. The new table is renamed last:
- * renaming the old one first would make the foreign keys of other tables follow it. `popUID` is added by a later step.
+ * renaming the old one first would make the foreign keys of other tables follow it. A later step adds `popUID` if it is missing,
+ * and `prepareFile` creates the indexes again.
  */
 function rebuildPreview(store: Store): void {
   const old = columnsOf(store, 'Preview');

@@ -1,7 +1,7 @@
 import { quoted, type TableName } from './schema';
 import type { Store } from './Store';
 
-/** Columns that refer to each table without a foreign key. They may still hold the ids of deleted rows. */
+/** Columns that refer to each table without a foreign key. They may hold ids of deleted rows, which must not be reused. */
 const NAMED_IN = {
   MailAccount: [['Preview', 'accountId']],
   Folder: [
@@ -13,7 +13,10 @@ const NAMED_IN = {
   Attachment: [],
 } as const satisfies Partial<Record<TableName, readonly (readonly [TableName, string])[]>>;
 
-/** Excludes texts and wrong numbers that earlier versions left in some of these columns. SQLite sorts texts after all numbers. */
+/**
+ * All real ids are smaller. Excludes texts and wrong numbers that earlier versions stored in some id columns: SQLite sorts texts
+ * after all numbers.
+ */
 const BEYOND_ALL_IDS = 1e15;
 
 /** Rules keep the ids of deleted folders. With a reused id, they would move letters to a folder of another account. */
@@ -22,8 +25,8 @@ const NAMED_IN_RULES = `SELECT max(atom) AS id
   WHERE key = 'moveToFolderId' AND type = 'integer' AND atom < ${BEYOND_ALL_IDS}`;
 
 /**
- * Returns an id that the table has never used. SQLite reuses the ids of deleted rows: a new account would show the letters of a
- * deleted one, and an open tab would change the wrong letter. Call this in the transaction that inserts the row.
+ * Reserves and returns an id that the table has never used. SQLite reuses the ids of deleted rows: a new account would show the
+ * letters of a deleted one, and an open tab would change the wrong letter. Call this in the transaction that inserts the row.
  */
 export function newId(store: Store, table: keyof typeof NAMED_IN): number {
   const highest = [[table, 'id'] as const, ...NAMED_IN[table]].map(
@@ -37,7 +40,7 @@ export function newId(store: Store, table: keyof typeof NAMED_IN): number {
     table,
   );
   const id = (row?.id ?? 0) + 1;
-  // SQLite stores the highest id of AUTOINCREMENT tables here, and allows rows for other tables.
+  // In `sqlite_sequence`, SQLite stores the highest id of each AUTOINCREMENT table. It may also have rows for other tables.
   const noted = store.run('UPDATE sqlite_sequence SET seq = ? WHERE name = ?', id, table);
   if (noted.changes === 0) store.run('INSERT INTO sqlite_sequence (name, seq) VALUES (?, ?)', table, id);
   return id;

@@ -9,7 +9,10 @@ export function noteOpened(file: string): void {
   process.env[VARIABLE] = inodeAndPath(file);
 }
 
-/** Call this before the main process opens the file, which may have been replaced since an earlier attempt. */
+/**
+ * Deletes what `noteOpened` has stored. Call this before the main process opens the file, which may have been replaced since an
+ * earlier attempt.
+ */
 export function forgetOpened(): void {
   delete process.env[VARIABLE];
 }

@@ -23,7 +23,7 @@ import { getTableVersion, setTableVersion, TABLE_VERSION_CURRENT } from './versi
 /** Set in `user_params` once `repairEarlierData` has run on the file. */
 const MENDED = 'earlierDataMended';
 
-/** Creates the tables of a new database, or upgrades an older one. Only for the main process. */
+/** Creates the tables of a new database, or upgrades an older one. Only for connections with the role `main`. */
 export function prepareFile(store: Store, connection: Sqlite.Database, file: string): void {
   const isNew = tablesOf(store).size === 0;
   if (isNew) {
@@ -36,7 +36,7 @@ export function prepareFile(store: Store, connection: Sqlite.Database, file: str
     return;
   }
   connection.exec(createTable('user_params', TABLES.user_params));
-  // Throws if the version cannot be read: with version 0, all migrations would run on a current file.
+  // Throws if the version cannot be read. If it counted as 0, all migrations would run on a current file.
   const version = getTableVersion(store, true) || versionByColumns(store);
   sealPlainSecrets(store, connection);
   // SQLite journals each statement: in memory, the journal would hold thousands of letters.
@@ -75,7 +75,7 @@ function complete(store: Store): void {
       repairEarlierData(store);
       writeParam(store, MENDED, '1');
     });
-  // After `repairEarlierData`, or each letter that it changes or deletes would run these triggers.
+  // These create triggers. Before `repairEarlierData`, the triggers would run for each letter that it changes or deletes.
   if (!isSearchPrepared(store)) prepareSearch(store);
   if (!isRepeatedPrepared(store)) prepareRepeated(store);
   if (getTableVersion(store, true) === 0) setTableVersion(store, TABLE_VERSION_CURRENT);
@@ -92,7 +92,7 @@ const PATH_COLUMNS = [
 
 /**
  * Returns statements that correct the paths of letter files if the data folder was copied from another operating system, such as
- * "anna@b.ru\2024\03" on Linux. File names contain neither separator.
+ * "anna@b.ru\2024\03" on Linux. All separators can be replaced, because the names of folders and files contain neither.
  */
 function findForeignSeparators(store: Store): string[] {
   const foreign = sep === '/' ? '\\' : '/';
@@ -179,7 +179,7 @@ function runStep(store: Store, connection: Sqlite.Database, step: Migration): vo
   }
 }
 
-/** Counts the rows that refer to a missing row of `parent`. */
+/** Counts the rows with a broken foreign key in all tables that refer to `parent`. */
 function brokenReferences(connection: Sqlite.Database, parent: string): number {
   const children = connection
     .prepare(
@@ -212,7 +212,7 @@ function findPlainSecrets(store: Store): string[] {
     );
 }
 
-/** Set in `user_params` while deleted parts of the file may still contain plain secrets. */
+/** Set in `user_params` while unused parts of the file may still contain passwords as plain text. */
 const PLAIN_REMAINS = 'plainSecretsRemain';
 
 /** Earlier versions stored passwords as plain text. If sealing fails, the next start tries again. */
@@ -268,7 +268,7 @@ function isMostlyFree(store: Store): boolean {
   return bavail * bsize > 2 * (whole - free);
 }
 
-/** If this fails, the next start tries again. */
+/** Shrinks a file that is mostly unused. If this fails, the next start tries again. */
 function shrink(store: Store, connection: Sqlite.Database): void {
   if (!isMostlyFree(store)) return;
   try {
@@ -298,8 +298,8 @@ function copyBefore(connection: Sqlite.Database, file: string, version: number):
 }
 
 /**
- * Copies a current file before `repairEarlierData` deletes letters from it. If the disk is full or a page of the file is damaged,
- * the program starts without a copy.
+ * Copies a file of the current version before `repairEarlierData` deletes empty and duplicate letters from it. If the disk has
+ * too little space or a page of the file is damaged, the program starts without a copy.
  */
 function copyIfPossible(connection: Sqlite.Database, file: string, version: number): void {
   const { bavail, bsize } = statfsSync(dirname(file));

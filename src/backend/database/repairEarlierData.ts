@@ -8,7 +8,7 @@ import { repairDecryptedTexts } from './messages/repairDecryptedTexts';
 import type { Store } from './Store';
 import { COUNT_THREADS } from './threads/threadParams';
 
-/** SQL condition: `column` is null. Searches only an index, because each row has long texts before these columns. */
+/** SQL condition: `column` is null. Searches an index: in the table, SQLite would read through the long texts of all letters. */
 const isNull = (column: string): string =>
   `id IN (SELECT id FROM Preview INDEXED BY preview_by_account_and_date WHERE ${column} IS NULL)`;
 
@@ -26,11 +26,11 @@ const IS_WITHOUT_UID = `localMessage = 0 AND id IN (
   SELECT id FROM Preview INDEXED BY preview_by_folder_and_uid
   WHERE folderId IN (SELECT id FROM Folder WHERE local = 0) AND (UID IS NULL OR UID = 0))`;
 
-/** SQL condition: `other` may be the same letter, stored again with its UID. */
+/** SQL condition: `other` may be a second row of the same letter, which has the UID or is stored only on this device. */
 const IS_COPY_WITH_UID = `other.folderId = Preview.folderId AND (other.UID > 0 OR other.localMessage = 1)
   AND other.isEncrypted IS Preview.isEncrypted AND other.subject IS Preview.subject`;
 
-/** Compares the attachments of two letters. Scanners send different files with the same text. */
+/** SQL condition: both letters have the same attachments. Scanners send different files with the same text. */
 const haveSameFiles = (...columns: readonly string[]): string => {
   const filesOf = (letter: string) =>
     `(SELECT json_group_array(file) FROM (
@@ -40,7 +40,7 @@ const haveSameFiles = (...columns: readonly string[]): string => {
 
 /**
  * SQL condition: `other` has the same Message-ID, date and content. Only the names of attachments are compared, because sizes may
- * differ if the letter was written here. Encrypted letters hide their attachments.
+ * differ if the letter was written here. Those of encrypted letters are not compared, because they are not known.
  */
 const IS_SAME_LETTER = `other.messageId = Preview.messageId AND Preview.messageId > ''
   AND substr(other.date, 1, 19) = substr(Preview.date, 1, 19) AND ${IS_COPY_WITH_UID}
@@ -49,8 +49,8 @@ const IS_SAME_LETTER = `other.messageId = Preview.messageId AND Preview.messageI
   AND (Preview.isEncrypted = 1 OR ${haveSameFiles('filename')})`;
 
 /**
- * Columns that only the first row of a sent letter has: bcc recipients and reports. They are copied to the second row before the
- * first is deleted.
+ * Columns with bcc recipients, and with delivery and read receipts. If a sent letter was fetched again and stored twice, only its
+ * first row has them. They are copied to the second row before the first is deleted.
  */
 const ONLY_IN_FIRST_ROW = [
   'bcc',
@@ -73,7 +73,7 @@ const divideOrganizations = (table: string): string =>
 const REPAIRS: readonly (string | ((store: Store) => void))[] = [
   repairDecryptedTexts,
   restoreContactDetails,
-  // Deletes old UIDs of letters that are stored only here. Such a UID now means that the server still has a copy.
+  // Clears old UIDs of letters that are stored only on this device. Such a UID now means that the server still has a copy.
   'UPDATE Preview SET UID = 0 WHERE localMessage = 1 AND UID <> 0',
   // If `containAttachments` were null, the next sync would open all encrypted letters before it fetches new ones. Their
   // attachments are counted when the user opens them.
@@ -83,7 +83,7 @@ const REPAIRS: readonly (string | ((store: Store) => void))[] = [
   `UPDATE Preview SET isReport = 0 WHERE ${isNull('isReport')}`,
   'UPDATE MailAccount SET inactive = 0 WHERE inactive IS NULL',
   'UPDATE Folder SET local = 0 WHERE local IS NULL',
-  // The account form shows this default for accounts without a period.
+  // Without a period, the sync would fetch letters of any age, while the account form shows this default.
   `UPDATE MailAccount SET syncPeriod = ${USUAL_SYNC_PERIOD} WHERE syncPeriod IS NULL`,
 
   // Delete empty letters, or else the real ones would never be fetched from the server.
@@ -107,8 +107,8 @@ const REPAIRS: readonly (string | ((store: Store) => void))[] = [
          AND other."from" IS Preview."from" AND other."to" IS Preview."to"
          AND other.plainText IS Preview.plainText AND other.htmlBody IS Preview.htmlBody
          AND ${haveSameFiles('filename', 'size')})`,
-  // The next sync searches the server for the remaining letters. If it does not find a letter, the letter is kept only here, so
-  // that it can be moved and deleted.
+  // The next sync searches the server for the letters whose UID is still unknown. Those that it does not find become letters that
+  // are stored only on this device, so that the user can move and delete them.
   `INSERT OR IGNORE INTO UnsettledPreview (previewId) SELECT id FROM Preview WHERE ${IS_WITHOUT_UID}`,
 
   // Letters that were sent encrypted but stored decrypted were not marked as encrypted, so they would be forwarded unencrypted.
@@ -139,13 +139,14 @@ const REPAIRS: readonly (string | ((store: Store) => void))[] = [
   `UPDATE Preview SET threadId = 0 WHERE threadId > 0 AND ${IS_WITHOUT_FOLDER}`,
   joinRepeatedFolders,
 
-  // Two processes could assign letters to conversations at the same time, and delete one that still had letters. With null,
-  // `buildThreads` assigns these letters again.
+  // If two processes assigned letters to conversations at the same time, a conversation that still had letters could be deleted.
+  // With null, `buildThreads` assigns these letters again.
   `UPDATE Preview SET threadId = NULL WHERE id IN (
      SELECT id FROM Preview INDEXED BY preview_by_thread_counts
      WHERE threadId > 0 AND threadId NOT IN (SELECT id FROM Thread))`,
   'DELETE FROM Thread WHERE NOT EXISTS (SELECT 1 FROM Preview WHERE threadId = Thread.id)',
-  // Count again: each copy of a read letter reduced the number of unread ones, and the last letter could be a deleted one.
+  // Count the letters of conversations again: each copy of a read letter reduced the number of unread ones, and the letter stored
+  // as the last one could be deleted.
   COUNT_THREADS,
   // Conversations were still listed in folders without any of their letters, or listed twice.
   'DELETE FROM ThreadByFolder',

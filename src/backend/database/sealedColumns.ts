@@ -17,7 +17,7 @@ const WAYS = {
   seal_profile: inProxyPasswords,
 } as const;
 
-/** Also the name of the SQL function that seals the values. */
+/** Name of the SQL function that seals the values of a column. */
 export type SealFunctionName = keyof typeof WAYS;
 
 /** Columns with secrets, by table. All names are in lower case, because SQL ignores case. */

@@ -22,7 +22,7 @@ const valueLists = (columns: readonly string[]) => ({
   values: columns.map((column) => `@${column}`).join(', '),
 });
 
-/** Returns the lists for an INSERT, without keys whose value is undefined, null or false. */
+/** Returns the lists of columns and values for an INSERT, without keys whose value is undefined, null or false. */
 export const paramsToQueryString = (table: TableName, params: object): { fields: string; values: string } =>
   valueLists(filledIn(table, params));
 

@@ -10,7 +10,7 @@ interface Copy {
 export const upgradeBackupPath = (file: string, version: number | string): string =>
   join(dirname(file), `${basename(file, '.db')}.version-${version}.db`);
 
-/** Returns the copies beside the file, newest first. */
+/** Returns the copies of the file that were made before upgrades, newest first. */
 export function listUpgradeBackups(file: string): Copy[] {
   const pattern = new RegExp(`^${basename(upgradeBackupPath(file, '\\d+')).replaceAll('.', '\\.')}$`);
   return readdirSync(dirname(file))

@@ -15,7 +15,7 @@ export async function upgradeIfOlder(onBegin: () => void): Promise<void> {
   onBegin();
   const child = fork(join(APP_DIR, 'dist', 'upgradeProcess.js'), {
     stdio: 'inherit',
-    // SQLite may write a copy of the whole database, too large for many temporary folders.
+    // SQLite may write a temporary copy of the whole database, which would not fit into the temporary folder of many systems.
     env: { ...process.env, SQLITE_TMPDIR: dirname(PATH_TO_DB_FILE) },
   });
   const reason = await new Promise<string>((resolve) => {

@@ -5,7 +5,8 @@ import { OpenError } from './OpenError';
 
 /**
  * Upgrades the database and sends the main process an empty text, or the reason for a failure. The work runs in a thread, so that
- * this process can end at once if the main process dies, and unlocks the file. That is safe, as each step is a transaction.
+ * this process can end at once if the main process dies: otherwise the next start would find the file locked. Ending is safe,
+ * because each step is a transaction.
  */
 if (isMainThread) {
   const end = () => process.kill(process.pid, 'SIGKILL');

@@ -18,7 +18,7 @@ const randomNumber = (): number => randomInt(1, 2 ** 31);
 /** Offset of `user_version` in the file, 4 bytes: https://sqlite.org/fileformat2.html, 1.3 */
 const NUMBER_AT = 60;
 
-/** Whether the opened file is not the one that the log belongs to. False for a damaged header: the log may hold a sound one. */
+/** Whether the log belongs to another file than this one. False if the header is damaged, as the log may hold an intact one. */
 export function isOtherFile(file: string, descriptor: number): boolean {
   const noted = existsSync(noteOf(file)) ? Number(readFileSync(noteOf(file), 'utf8')) : 0;
   const header = Buffer.alloc(NUMBER_AT + 4);
@@ -27,7 +27,10 @@ export function isOtherFile(file: string, descriptor: number): boolean {
   return noted > 0 && isSound && header.readUInt32BE(NUMBER_AT) !== noted;
 }
 
-/** Call this only before the process opens the database, because closing the file releases all locks of the process. */
+/**
+ * Like `isOtherFile`, but opens and closes the file itself. Call this only before the process opens the database, because closing
+ * the file releases all locks that the process has on it.
+ */
 function isOtherAtStart(file: string): boolean {
   let descriptor: number | undefined;
   try {
@@ -44,7 +47,7 @@ function isOtherAtStart(file: string): boolean {
 /** Renames the log if it belongs to another file. Call this before the database is opened. */
 export async function quarantineForeignWal(file: string): Promise<void> {
   const [log, aside] = [`${file}-wal`, `${file}-wal.foreign`];
-  // Delete it after 30 days, because deleted letters can be read in it.
+  // Delete a log that was renamed more than 30 days ago, because deleted letters can be read in it.
   const { ctimeMs } = await stat(aside).catch(() => ({ ctimeMs: Infinity }));
   if (Date.now() - ctimeMs > 30 * ONE_DAY) await rm(aside, { force: true });
   if (!isOtherAtStart(file)) return;
@@ -64,13 +67,16 @@ export async function assignNewFileNumber(store: Store, file: string): Promise<b
   const [result] = store.rows<{ busy: number; log: number; checkpointed: number }>(
     'PRAGMA wal_checkpoint(passive)',
   );
-  // While another process writes the log into the file, both counts are -1.
+  // `busy` must be checked too: while another process writes the log into the file, both counts are -1 and thus equal.
   if (result?.busy !== 0 || result.log !== result.checkpointed) return false;
   await replaceFile(noteOf(file), String(number));
   return true;
 }
 
-/** Call this if the open file was replaced: it keeps the log out of the new file, even if both have the same number. */
+/**
+ * Call this if the open file was replaced. Writes a random number into the note, so that the next start does not write the log
+ * into the new file, even if that has the same number as the old one.
+ */
 export const disownLog = (file: string): Promise<void> => replaceFile(noteOf(file), String(randomNumber()));
 
 /** Call this after the database is closed. If another process still has it open, the log and the note stay. */

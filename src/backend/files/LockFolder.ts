@@ -49,7 +49,7 @@ export class LockFolder {
     }, SIGN_OF_LIFE_MS).unref();
   }
 
-  /** Throws EEXIST while another program holds the lock. */
+  /** Acquires the lock. Throws EEXIST while another program holds it. */
   static async make(path: string): Promise<LockFolder> {
     await mkdir(path);
     const lock = new LockFolder(path);
@@ -71,7 +71,7 @@ export class LockFolder {
 
   async #giveSign(): Promise<void> {
     const now = new Date(Math.ceil(Date.now() / EVEN_SECONDS_MS) * EVEN_SECONDS_MS);
-    // Some drives do not allow this. A lock that is held for long then looks abandoned.
+    // Some drives do not allow changing the time. A lock that is held for long then looks abandoned.
     await utimes(this.#path, now, now).catch(() => {});
     this.#lastSign = await lastHeartbeatOf(this.#path).catch(() => this.#lastSign);
   }

@@ -12,7 +12,8 @@ const copyTo = (file: string, target: string): Promise<string> =>
   fillNewFile(target, (part) => copyFile(file, part));
 
 /**
- * Creates the Archive again if the user has deleted it. Errors are ignored, because copying the file will fail and report them.
+ * If `folder` is the Archive and the user has deleted it, creates it again. Errors are ignored, because copying the file will
+ * fail and report them.
  */
 export async function ensureArchive(folder: string): Promise<void> {
   if (folder === DEFAULT_DOCUMENTS_DIR) await mkdir(folder, { recursive: true, mode: 0o700 }).catch(() => {});

@@ -43,7 +43,8 @@ export function makeDefaultDirsSync(): void {
 }
 
 /**
- * The Archive may be a link to another drive. The drive may be disconnected or not respond, so it is not accessed at the start.
+ * Creates the Archive. If it is a link to another drive, does not access it, because the drive may be disconnected or not
+ * respond.
  */
 function makeArchive(): void {
   if (lstatSync(DEFAULT_DOCUMENTS_DIR, { throwIfNoEntry: false })?.isSymbolicLink()) return;
@@ -51,7 +52,7 @@ function makeArchive(): void {
   makeWritable(DEFAULT_DOCUMENTS_DIR);
 }
 
-/** Accepts an existing folder, because three processes may start at the same time. */
+/** Creates a folder. Accepts an existing one, because three processes may start at the same time. */
 function makeFolder(path: string): void {
   try {
     mkdirSync(path, { mode: OWNER_ONLY });

@@ -3,7 +3,10 @@ import { factsDiffer } from '../../shared/files/factsDiffer';
 import type { FileFacts, FileInfo } from '../../types/fileInfo';
 import { fileInfoOf } from './getFileInfo';
 
-/** Returns undefined if the file cannot be accessed. The operation that needs the file reports the error. */
+/**
+ * Returns the properties of a file, or undefined if it cannot be accessed: the operation that needs the file reports the error.
+ * Throws if the path is no regular file.
+ */
 export async function statIfExists(path: string): Promise<FileInfo | undefined> {
   const found = await stat(path).catch(() => undefined);
   // Reading from a pipe or a device may never end.

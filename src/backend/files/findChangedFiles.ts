@@ -5,7 +5,7 @@ import type { FileFacts, FileInfo } from '../../types/fileInfo';
 import { waitAtMost, limitConcurrencyByKey, forEachConcurrent } from '../concurrency';
 import { statIfExists } from './expectUnchanged';
 
-/** Returns the current state of the files, to detect later changes. Files that do not exist are left out. */
+/** Returns the current state of the files, to detect later changes. Files that cannot be accessed are left out. */
 export async function factsOf(...paths: readonly string[]): Promise<FileFacts[]> {
   const facts = await Promise.all(
     paths.map((path) =>

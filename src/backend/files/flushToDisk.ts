@@ -13,7 +13,7 @@ export async function flushToDisk(path: string): Promise<void> {
 }
 
 /**
- * Does the same for the file names in a folder, which could also be lost when a USB stick is removed. Errors are ignored, because
- * some systems cannot open folders; they write the names soon by themselves.
+ * Like `flushToDisk`, for the file names in a folder, which could also be lost when a USB stick is removed. Errors are ignored,
+ * because some systems cannot open folders; they write the names soon by themselves.
  */
 export const flushFolder = (folder: string): Promise<void> => flushToDisk(folder).catch(() => {});

@@ -51,7 +51,7 @@ export const beforeLastExtension: Naming = (path, count) => {
 /** After so many taken names, reading the whole folder is faster than trying each number. */
 const FEW_TRIES = 10;
 
-/** The last number of each name that many files have, so that the next file does not try all numbers again. */
+/** The last number used for each name that many files have, so that the next file does not try all numbers again. */
 const lastNumbers = new Map<string, number>();
 
 export function noteNumber(path: string, count: number, naming = beforeAllExtensions): void {
@@ -66,7 +66,7 @@ export async function firstToTry(path: string, naming = beforeAllExtensions): Pr
 
 /**
  * Calls `create` with free names until one succeeds, and returns that path. `create` must throw EEXIST if another process has
- * just taken the name. All code that writes new files uses this function.
+ * just taken the name. Use this function for new files, so that none is overwritten.
  */
 export async function createUnderFreeName(
   path: string,

@@ -7,7 +7,10 @@ export { isUnfinished } from '../../../platform/crypto/cms/partialFilePath';
 
 const cleaned = new Map<string, Promise<void>>();
 
-/** Returns the path of a partial file, which is renamed to `path` when it is complete. */
+/**
+ * Returns the path of a partial file, which is renamed to `path` when it is complete. The first call for a folder also deletes
+ * the partial files that killed processes have left there.
+ */
 export async function partialPathFor(path: string): Promise<string> {
   const folder = dirname(path);
   if (!cleaned.has(folder)) cleaned.set(folder, removeLeftovers(folder));

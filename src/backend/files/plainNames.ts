@@ -1,7 +1,7 @@
 import { isAbsolute, join, relative, sep } from 'node:path';
 
 const FORBIDDEN = new Set('/\\?%*:|"<>');
-/** Names of devices on Windows, whatever extension follows. */
+/** Windows opens a device instead of a file for these names, whatever extension follows. */
 const DEVICE = /^(con|prn|aux|nul|com\d|lpt\d)(?=\.|$)/i;
 /** File systems allow 255 bytes. The rest is for signature extensions, a number, and an extension that this program adds. */
 const MAX_BYTES = 220;

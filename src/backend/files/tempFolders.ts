@@ -78,7 +78,10 @@ async function removeMailTempDirs(): Promise<void> {
   );
 }
 
-/** Deletes temporary files that a crash has left behind. Only for the main process, once it holds the data folder. */
+/**
+ * Deletes temporary files that a crash has left behind. Only for the main process, after `claimInstance` has reserved the data
+ * folder.
+ */
 export async function emptyTempDir(): Promise<void> {
   await removeMailTempDirs();
   if (!isFreeOrOwn(TEMP_DIR)) return;
@@ -96,7 +99,9 @@ export function keepTempDirAlive(): void {
   setInterval(touch, ONE_HOUR).unref();
 }
 
-/** Call this after all drafts are saved, because files attached to them may be in these folders. */
+/**
+ * Deletes all temporary folders. Call this after all drafts are saved, because files attached to them may be in these folders.
+ */
 export async function removeTempDir(): Promise<void> {
   await removeMailTempDirs();
   if (isFreeOrOwn(TEMP_DIR)) await rm(TEMP_DIR, { recursive: true, force: true });

@@ -61,7 +61,7 @@ async function acquire(file: string, stop?: AbortSignal): Promise<LockFolder> {
 }
 
 /**
- * Runs `work` while no other computer changes a file in a shared folder. `work` must read the file itself, and call
+ * Runs `work` while a lock keeps other computers from changing the file. `work` must read the file itself, and call
  * `expectLocked` right before writing: it throws if the lock was lost, for example while the computer was asleep. Aborting `stop`
  * ends the wait for the lock.
  */

@@ -15,7 +15,7 @@ const USUAL_MODE = 0o666;
 
 export const JOURNAL_HAS_CHANGED = 'Файл журнала изменился, откройте его заново';
 
-/** Copies the chosen lines to a new file, in the order of the journal. Returns the path of the new file. */
+/** Copies the chosen lines to `filepath`, in the order of the journal, and returns this path. */
 export async function saveEntriesToFile({
   entries,
   originFilepath,

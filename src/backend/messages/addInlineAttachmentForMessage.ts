@@ -32,7 +32,7 @@ export async function addInlineAttachmentForMessage(request: InlineImageRequest)
 
 async function getPicture(url: string): Promise<Picture> {
   if (!(await isFileExists(url))) return downloadImageFromURL(url);
-  // Throws a readable error if the file cannot be read.
+  // If the file cannot be read, this throws an error that says why.
   const { path } = await getFileInfo(url);
   return { name: basename(path), bytes: await readFile(path), contentType: '' };
 }

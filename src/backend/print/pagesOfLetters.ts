@@ -18,7 +18,7 @@ export const pagesOfLetters = (letters: readonly PrintedMail[]): string[] =>
     letter.htmlContent,
   ]);
 
-/** Returns a page with date, sender and recipients, and with the subject if `hasSubject`. */
+/** Returns a page with date, sender and recipients. `hasSubject` adds the subject, which a conversation shows only once. */
 function headOf({ subject, date, from, to }: PrintedMail, hasSubject: boolean): string {
   const lines = [
     ...(hasSubject ? [`<div style="font-size: 18px">Тема: ${shown(subject || 'Без темы')}</div>`] : []),
@@ -29,7 +29,7 @@ function headOf({ subject, date, from, to }: PrintedMail, hasSubject: boolean): 
   return `<body style="font: 13px/1.5 ${FONT}; margin: 0; padding: 10px 0 30px">${lines.join('')}</body>`;
 }
 
-/** Removes the angle brackets around e-mail addresses. */
+/** Removes the angle brackets around e-mail addresses, and makes lookalike domains recognisable. */
 const withoutBrackets = (text: string): string => exposeLookalikeDomains(text.replace(/[<>]/g, ''));
 
 const shown = (text: string): string =>

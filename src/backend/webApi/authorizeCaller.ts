@@ -94,7 +94,10 @@ async function openAPIConsentDialog(command: Command, server: ServerIdentity): P
   return true;
 }
 
-/** Does not throw, because the user has agreed and the command can go on. At worst, the next command asks again. */
+/**
+ * Stores the user's permission. Does not throw, because the user has agreed and the command can go on. At worst, the next command
+ * asks again.
+ */
 function save(service: TrustedServiceRecord): void {
   try {
     dataBase.saveTrustedService(service);

@@ -47,7 +47,7 @@ export async function runCommand({ argv, key, ...call }: ApiCalls): Promise<void
   }
   const same = findRunningCommand(address);
   if (same) {
-    // The running command will answer the service.
+    // The running command will answer the service, so the main process must not answer for this one.
     callMainApi('removePendingOperationById', key);
     showRunningCommand(same);
     return;
@@ -148,6 +148,9 @@ function tellUndelivered(command: Command, { message, place }: NotDelivered): vo
   }
 }
 
-/** True if the user has closed the window, rejected the caller or revoked its permission. No notice is needed then. */
+/**
+ * True if the user has cancelled the command, closed the window, rejected the caller or revoked its permission. No notice is
+ * needed then.
+ */
 const isWishOfUser = ({ over }: Command, message: string): boolean =>
   over.aborted || message === CANCELED || message === DENIED;

@@ -46,7 +46,7 @@ export const findRunningCommand = (address: Omit<ParsedApiUrl, 'key'>): Command 
       command.paramsJson === address.paramsJson,
   )?.command;
 
-/** Runs a command and registers it under its `key`, because services use the same `id` for several commands. */
+/** Runs a command and registers it under its `key`, because services may use the same `id` for several commands. */
 export async function runRegistered(
   address: ParsedApiUrl,
   run: (command: Command) => Promise<void>,
@@ -86,7 +86,10 @@ export const withAcceptedCertificate = (command: Command): Command => ({
   pinned: running.get(command.key)?.accepted ?? command.pinned,
 });
 
-/** Call this before sending the result to the service. Throws if the command was cancelled. */
+/**
+ * Call this before sending the result to the service: from then on, closing the window does not cancel the command. Throws if the
+ * command was already cancelled.
+ */
 export function beginAnswer(command: Command): void {
   command.over.throwIfAborted();
   running.get(command.key)!.isAnswering = true;
@@ -111,7 +114,7 @@ export function noteLetter(key: string, letter: Promise<boolean>): void {
 export const isLetterSent = async ({ key }: Command): Promise<boolean> =>
   (await running.get(key)?.letter) ?? false;
 
-/** The user is done: closing the window must not cancel the signing that follows. */
+/** Records that the user is done, so that closing the window does not cancel the signing that follows. */
 export function noteServed(key: string): void {
   const order = running.get(key);
   if (order) order.isServed = true;

@@ -15,7 +15,8 @@ export function whyFailed(command: Command, error: unknown, message: string): st
   if (explanation && isOwnFault && !isLocal(command)) return `${explanation}: ${message}`;
   const cause = causeInWords({ text: message });
   if (explanation || !cause) return `${explanation ?? unsaid(command, error)}. ${advice}: ${message}`;
-  // If `causeInWords` has translated an error code, its text already contains advice.
+  // If `message` does not end with `cause`, that is the translation of an error code. It already contains advice, and the window
+  // shows it.
   return message.endsWith(cause) ? `${message.replace(/\.$/, '')}. ${advice}` : message;
 }
 

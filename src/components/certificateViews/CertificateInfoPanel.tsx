@@ -19,7 +19,7 @@ interface CertificateInfoPanelProps {
   readonly certForRender: PkiItem;
   /** Route of the tab that shows the panel. */
   readonly fullRoute: string;
-  /** Left out, the panel loads the chain itself. */
+  /** Chain of the certificate. If omitted, the panel loads it. */
   readonly certChain?: readonly PkiItem[];
   /** The certificate came with a letter, so the panel offers to save it among those of other users. */
   readonly isCertFromMailSign?: boolean;

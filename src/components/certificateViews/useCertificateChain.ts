@@ -16,7 +16,7 @@ export function useCertificateChain(certificate: PkiItem | undefined, route: str
   const isListLoading = useAppSelector((state) => state.certificate.isCertificatesLoading);
   const storesChangedAt = useAppSelector((state) => state.certificate.storesChangedAt);
   const [loaded, setLoaded] = useState<{ readonly of: string; readonly chain: Chain }>();
-  // An id, because each check replaces the record of the certificate.
+  // The effect depends on this id, because each check replaces the `certificate` object, and the chain would be loaded again.
   const wanted = certificate && (certificate.hash ?? certificate.id ?? '');
 
   const show = useEffectEvent((chain: Chain, failure?: unknown) => {

@@ -35,7 +35,7 @@ const nameOnCard = (contact: ContactEntry): string => wholeNameOf(contact) || co
 const entryOf = ({ kind, name, email }: Suggestion): string =>
   kind === 'person' ? personWithAddress(name, email) : email;
 
-/** With more recipients than this, only those at the end of the field are rendered at first, because the user types there. */
+/** With more recipients than this, only the first and the last ones are rendered at once. The user types after the last one. */
 const FEW = 100;
 /** Approximate size of a recipient in the field, in pixels. */
 const CHIP = { width: 160, height: 32 };
@@ -64,7 +64,7 @@ interface AddressFieldProps {
   readonly autoFocus?: boolean;
   /** Addresses, with or without a name: "Анна" <anna@office.ru>. */
   readonly entries: readonly string[];
-  /** The latest correspondents of the account, in the same form. */
+  /** The latest correspondents of the account: "Анна" <anna@office.ru>. */
   readonly recent: readonly string[];
   /** Address of the sending account. It is suggested too, because users write letters to themselves. */
   readonly ownEmail?: string;

@@ -11,7 +11,7 @@ const Line = styled('div')(({ theme: { look, palette, typography } }) => ({
   padding: '6px 24px 6px 60px',
   borderBottom: `1px solid ${look.line.soft}`,
   backgroundColor: look.surface.paper,
-  // Aligned with the first line if there are several.
+  // If the content has several lines, the label and the buttons are beside the first one.
   '& > .label, & > .end': { alignSelf: 'flex-start', lineHeight: '36px' },
   '& > .label': { flex: '0 0 96px', color: palette.text.secondary },
   '& > .end': { display: 'flex', alignItems: 'center', gap: 8, flexShrink: 0, height: 36 },

@@ -30,7 +30,7 @@ const Bar = styled('div')(({ theme: { look } }) => ({
   '& .on': { backgroundColor: look.surface.paper },
 }));
 
-/** Toolbar for attachments, reports, protection and text formatting. */
+/** Toolbar for attachments, delivery and read receipts, protection and text formatting. */
 export function ComposerToolbar({ index }: { readonly index: string }) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();

@@ -73,8 +73,8 @@ const HAS_CHANGED = {
 };
 
 /**
- * Returns the `obstacle` that keeps a letter from being sent, if there is one. `asked` is the letter as it was when the user
- * pressed "Отправить". If it has changed since, it is not sent, because the changes were not checked.
+ * Returns the `obstacle` that keeps a letter from being sent, if there is one. `asked` is the fingerprint of the letter when the
+ * user pressed "Отправить". If the letter has changed since, it is not sent, because the changes were not checked.
  */
 const check =
   (

@@ -18,7 +18,7 @@ const leaveField = (): void => {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
 };
 
-/** Whether the focus is in this tab. A sent letter closes its tab, possibly while the user is typing in another one. */
+/** Whether the focus is in this tab. A sent letter closes its tab, but must not take the focus from another one. */
 const isWorkingIn = (fullRoute: string): boolean =>
   document.activeElement?.closest<HTMLElement>('main')?.dataset.route === fullRoute;
 

@@ -8,7 +8,7 @@ const LONGEST_NAME = 48;
 const PADDING_PX = 28;
 const GAP_PX = 8;
 const MORE_PX = 80;
-/** No screen has room for more in one line, and measuring thousands would delay typing. */
+/** No screen has room for more recipients in one line, and measuring thousands would delay typing. */
 const MOST_IN_LINE = 200;
 
 /** Returns how many recipients fit into one line of the element; at least one. */

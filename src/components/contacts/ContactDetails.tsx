@@ -13,7 +13,7 @@ import { ContactInfoView } from './ContactInfoView';
 
 interface ContactDetailsProps {
   readonly contact: ContactEntry;
-  /** Returns to the panel below. */
+  /** Returns to the panel that the details cover. */
   readonly back?: () => void;
   /** Icon buttons for the header. */
   readonly children?: ReactNode;

@@ -43,7 +43,7 @@ export function FileTable<File extends DocumentFileEntry>({
 
   const storesChangedAt = useAppSelector(({ certificate }) => certificate.storesChangedAt);
 
-  // Other programs may have changed the files, and changes to the certificate stores may change verdicts.
+  // Checks the files again, because other programs may have changed them, and changed certificate stores may change verdicts.
   const look = useEffectEvent((isWanted: typeof isAnyOutdated = () => () => true) => {
     const listed = allFiles ?? files.filter((row): row is File => 'path' in row);
     if (!dispatch(isWanted(fullRoute, listed))) return;

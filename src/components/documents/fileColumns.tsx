@@ -32,7 +32,7 @@ const Note = styled(EllipsisText)(({ theme: { palette, typography } }) => ({
   '&[data-cut-first]': { display: 'flex', '& > :first-child': { flexShrink: 10_000 } },
 }));
 
-/** Second line in the name column. Shows the folder if other files have the same name, and why the file has failed. */
+/** Second line in the name column. Shows the folder of copies and of files with the same name, and why a file has failed. */
 export function FileNote({ file: { place, failure } }: { readonly file: ResultRow }) {
   if (!place) return failure && <Note>{failure}</Note>;
   // The last folder of the path tells apart files of the same name, so only the beginning is cut.

@@ -21,7 +21,10 @@ function neighbourOf({ files: before, id: gone }: Shown, files: Shown['files']):
   );
 }
 
-/** Returns the selected row. If there is none, selects its successor, else its nearest neighbour, else the first row. */
+/**
+ * Returns the selected row. If that row has disappeared, selects the one that `successorOf` returns, else its nearest neighbour,
+ * else the first row.
+ */
 export function useSelectedFile(
   files: readonly DocumentFileEntry[],
   successorOf?: (id: string) => string | undefined,

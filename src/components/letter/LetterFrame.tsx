@@ -4,7 +4,7 @@ import { fitFrame, fitWidth } from './fitFrame';
 import { EMPTY_PAGE, fillPage } from './letterPage';
 import { type LetterActions, watchLetter } from './watchLetter';
 
-/** Number of characters above which the browser needs seconds to measure the height of a letter. */
+/** Number of characters above which a letter has a fixed height, because the browser would need seconds to measure it. */
 const LONG_LETTER = 1_000_000;
 
 const isLongLetter = (html: string): boolean =>

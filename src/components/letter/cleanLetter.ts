@@ -52,7 +52,7 @@ const purifier = createPurifier(window);
 
 purifier.addHook('uponSanitizeElement', (node, { tagName }) => {
   // The purifier removes style sheets that contain markup. But some mail programs wrap theirs in an HTML comment for very old
-  // browsers, and others mention tags such as "<td>" in CSS comments.
+  // browsers, and others mention tags such as "<td>" in CSS comments. Change both here, so that these style sheets are kept.
   if (tagName === 'style') {
     const css = (node.textContent ?? '').replace(/<!--|-->/g, '').replace(/<(?=[/\w!])/g, '< ');
     node.textContent = withOwnNames(css);

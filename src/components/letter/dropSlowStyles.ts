@@ -29,7 +29,7 @@ const DATA = /data:[^"')]*/gi;
 const hasBadPicture = (css: string): boolean =>
   DRAWING.test(css) || (css.match(DATA) ?? []).some((address) => !isHarmlessPicture(address));
 
-/** Each level of nested columns doubles the layout time, and each nested filter is drawn once more. */
+/** Always removed: each level of nested columns doubles the layout time, and each nested filter is drawn once more. */
 const SLOW_LOOKS = ['columns', 'column-count', 'column-width', 'filter', 'backdrop-filter'];
 /**
  * Removed if `LONG_LIST` matches, because a list can have thousands of shadows or animations. A variable can contain such a list.
@@ -42,7 +42,7 @@ function dropSlowLooks(style: CSSStyleDeclaration): boolean {
     ...SLOW_LOOKS.filter((name) => style.getPropertyValue(name)),
     ...LISTS.filter((name) => LONG_LIST.test(style.getPropertyValue(name))),
   ];
-  // Without a duration, an animation shows its last state at once.
+  // Animations can keep the browser busy. Without its duration, an animation shows its last state at once.
   if (!['', '0s'].includes(style.getPropertyValue('animation-duration'))) names.push('animation-duration');
   if (hasBadPicture(style.cssText))
     names.push(...Array.from(style).filter((name) => hasBadPicture(style.getPropertyValue(name))));
@@ -95,7 +95,10 @@ function cleanSheet(element: HTMLStyleElement): void {
   element.textContent = Array.from(sheet.cssRules, ({ cssText }) => cssText).join('\n');
 }
 
-/** Browsers compare each rule with each element. Ten million comparisons take them about a second. */
+/**
+ * Browsers compare each rule with each element, and ten million comparisons take them about a second. Letters that need more lose
+ * their style sheets.
+ */
 const MOST_COMPARISONS = 10_000_000;
 
 function selectorCount(holder: CSSStyleSheet | CSSGroupingRule): number {

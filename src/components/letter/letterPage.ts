@@ -59,7 +59,7 @@ function ownFonts(): string {
       ),
     )
     .join('\n');
-  // Letters use the font by its common name.
+  // Letters call the font by its common name, so it is declared under that name, too.
   return fonts + fonts.replaceAll('"Inter Variable"', 'Inter');
 }
 

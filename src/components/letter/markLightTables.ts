@@ -32,7 +32,7 @@ function aroundDarkParts(letter: Element): ReadonlySet<Element> {
  * relied on quirks mode, where tables do not inherit the text colour.
  */
 export function markLightTables(letter: Element): void {
-  // Change nothing if a style sheet sets backgrounds, because this function does not read them.
+  // Change nothing if a style sheet sets backgrounds, because this function does not read style sheets.
   if ([...letter.querySelectorAll('style')].some((sheet) => /background/i.test(sheet.textContent))) return;
   const around = aroundDarkParts(letter);
   const known = new Map<Element, boolean>();

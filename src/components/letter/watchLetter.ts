@@ -63,8 +63,8 @@ function copyTo(frame: HTMLIFrameElement, event: KeyboardEvent | MouseEvent | Dr
 const COPIED = ['keydown', 'mousedown', 'mouseup', 'click', 'dragenter', 'dragover', 'drop'] as const;
 
 /**
- * Handles links, copying and right clicks in a letter, because scripts cannot run there. Copies its keys and clicks to the
- * window. Stops when `signal` is aborted.
+ * Handles links, copying and right clicks in a letter, because scripts cannot run there. Also passes its keys, clicks and dragged
+ * files on to the window. Stops when `signal` is aborted.
  */
 export function watchLetter(
   frame: HTMLIFrameElement,

@@ -5,7 +5,7 @@ import { useAppDispatch, useAppSelector } from '../../store/state';
 import { AppIconButton } from '../common/actions/AppIconButton';
 import { selectHasMail } from './hasMail';
 
-/** Button beside the title of the screen. Its icon turns during each sync, even one in the background. */
+/** Button that fetches mail. Its icon turns during syncs, also in the background, except quick ones without new letters. */
 export function ManualSyncButton() {
   const dispatch = useAppDispatch();
   const hasMail = useAppSelector(selectHasMail);

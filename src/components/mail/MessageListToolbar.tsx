@@ -68,7 +68,7 @@ export function MessageListToolbar() {
     (hasNone ? trashIds.has(folderId) : targets.every(({ Folder_ID }) => trashIds.has(Folder_ID)));
   const isBusy = isLongAction || isChangingPlace;
   const isAllRead = targets.every(({ isViewed }) => isViewed);
-  // Letters that are still being uploaded (`isUnfiled`) are left out.
+  // Leaves out letters that are still being uploaded (`isUnfiled`). They are only on this device, too, but not for long.
   const withServer = targets.filter(
     (letter) => hasServer(letter) && !(letter.localMessage && letter.isUnfiled),
   );
@@ -92,7 +92,7 @@ export function MessageListToolbar() {
     setIsChangingPlace(false);
   }
 
-  /** If several letters are ticked, this is the selected one among them. */
+  /** The letter that "Открыть" opens. If several are ticked, it is the selected one among them, but never a draft. */
   const toOpen =
     targets.length === 1 ? targets[0] : isDrafts ? undefined : targets.find(({ id }) => id === selectedId);
 

@@ -31,7 +31,7 @@ export function SyncProgressBanner() {
   if (text && text !== shown) setShown(text);
   return (
     <Collapse in={text !== '' && text !== hidden} timeout={SLIDE_MS} unmountOnExit>
-      {/* Not `onMouseEnter`, because the banner may appear under a pointer that does not move. */}
+      {/* `onMouseEnter` would hide the banner at once if it appears under a pointer that does not move. */}
       <Line className="Notify-panel" role="status" onMouseMove={() => setHidden(text)}>
         <EllipsisText>{shown}</EllipsisText>
       </Line>

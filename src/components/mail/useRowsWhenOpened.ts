@@ -24,10 +24,10 @@ export function useRowsWhenOpened(chosen: readonly MailMessage[], isOpen: boolea
   useEffect(() => {
     if (!isOpen) return;
     taken.current = dispatch(readRows(rows));
-    // Failures are reported when the user confirms the dialog.
+    // Prevents an unhandled rejection. The failure is reported when the user confirms the dialog.
     taken.current.catch(() => {});
   }, [dispatch, isOpen, rows]);
-  // `chainLength` is undefined for a letter that is open beside the list, so it may have a conversation.
+  // `chainLength` is undefined for a letter that is open beside the list. Its conversation may have several letters.
   const areThreads = useAppSelector(selectShowsThreads) && rows.some(({ chainLength }) => chainLength !== 1);
   return { rows, taken, areThreads };
 }

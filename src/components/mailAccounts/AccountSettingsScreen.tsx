@@ -19,7 +19,7 @@ import { MailSignaturesTab } from './signatures/MailSignaturesTab';
 const TABS = ['Безопасность', 'Подключение', 'Общие', 'Подписи', 'Сортировка писем', 'Рассылка файлов'];
 const CONNECTION = AccountPage.connection;
 
-/** Settings of a mail account. Changes are stored at once, except those of the connection. */
+/** Settings of a mail account. Switches and mail signatures are stored at once, forms only when the user saves them. */
 export function AccountSettingsScreen() {
   const accountId = Number(useTabKey());
   // When the account is removed, its tab is still rendered for a moment.

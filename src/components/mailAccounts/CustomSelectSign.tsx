@@ -16,7 +16,10 @@ export function signatureExcerpt(html: string): string {
 
 interface CustomSelectSignProps {
   readonly signatures: readonly MailSignature[];
-  /** Id of a signature. Any other value means no signature or, with `hasUsual`, the default one of the account. */
+  /**
+   * Id of a signature, or `NO_MAIL_SIGNATURE`. Any other value means no signature or, with `hasUsual`, the default one of the
+   * account.
+   */
   readonly value: string;
   /** Also offers the default signature of the account. */
   readonly hasUsual?: boolean;

@@ -1,9 +1,9 @@
 import { ConfirmDialog } from '../common/dialogs/ConfirmDialog';
 
 interface DeleteItemDialogProps {
-  /** The deleted item as it follows "Удаление": "правила". */
+  /** Names the deleted item in the title, after "Удаление": "правила". */
   readonly head: string;
-  /** The deleted item as it follows "удалить": "правило". */
+  /** Names the deleted item in the question, after "удалить": "правило". */
   readonly message: string;
   readonly showDialog: boolean;
   readonly closeDialog: () => void;

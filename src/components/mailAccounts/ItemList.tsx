@@ -48,7 +48,7 @@ interface ListedItem {
   readonly enable: boolean;
 }
 
-/** The deleted items as they follow "Удаление" and "удалить", for `DeleteItemDialog`. */
+/** Names the deleted items for the title and the question of `DeleteItemDialog`: "правила", "правило". */
 type Words = readonly [head: string, message: string];
 
 /** Moves an item to the place of the target. The items in between move by one. */

@@ -32,7 +32,7 @@ const ANSWERS = {
   request: 'Каждый раз спрашивать, следует ли отправить уведомление о прочтении',
 };
 
-/** Settings for reading letters, and for delivery and read reports. */
+/** Settings for reading letters, and for delivery and read receipts. */
 export function MessageHandlingTab({ accountId }: { readonly accountId: number }) {
   const { account, save } = useAccount(accountId);
   const habits = account.mailAccountCommonParams ?? {};

@@ -10,7 +10,10 @@ import { StampDocument } from './StampDocument';
 
 registerFonts({ regular, bold });
 
-/** The font Inter has only Latin, Greek and Cyrillic letters. The PDF renderer would print wrong letters instead of others. */
+/**
+ * Letters that the font Inter lacks: it has only Latin, Greek and Cyrillic ones. They are replaced by "□", because the PDF
+ * renderer would print wrong letters.
+ */
 const LETTERS_WITHOUT_FACE = /[\u0530-\u1cff\u2c00-\u{10ffff}]/gu;
 
 const printable = <Contents,>(contents: Contents): Contents =>

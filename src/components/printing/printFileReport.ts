@@ -10,8 +10,8 @@ import type { DocumentFileEntry, PowerOfAttorney } from '../../types/documents';
 import { printReport } from './printReport';
 
 /**
- * Reports show documents as they are now. Since the last check, another program may have changed them, or a certificate may have
- * expired or been revoked.
+ * Files are read and checked again before each report. Since the last check, another program may have changed them, or a
+ * certificate may have expired or been revoked.
  */
 
 /** Reads a power of attorney again. If it cannot be read, shows an error and returns undefined. */

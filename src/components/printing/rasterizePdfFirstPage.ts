@@ -14,10 +14,10 @@ export async function rasterizePdfFirstPage(data: Uint8Array): Promise<string> {
     const page = await document.getPage(1);
     const viewport = page.getViewport({ scale: PIXELS_A_POINT });
     const canvas = window.document.createElement('canvas');
-    // Page sizes are rounded, so a side may be slightly shorter than a whole number of pixels.
+    // Page sizes are rounded. If a side is slightly shorter than a whole number of pixels, 0.01 keeps its last pixel.
     canvas.width = Math.floor(viewport.width + 0.01);
     canvas.height = Math.floor(viewport.height + 0.01);
-    // For the screen, a page would be drawn in animation frames, which a hidden window does not have.
+    // Drawn as for printing. For the screen, the page would be drawn in animation frames, which a hidden window does not have.
     await page.render({ canvas, viewport, intent: 'print' }).promise;
     const picture = canvas.toDataURL('image/jpeg', 1);
     if (!picture.startsWith('data:image/jpeg')) {

@@ -23,7 +23,7 @@ export interface Picture {
 interface InsertImageDialogProps {
   readonly owner: PictureOwner;
   readonly insert: (picture: Picture) => void;
-  /** Awaited before the picture is inserted into the text. */
+  /** Called when the picture is stored, and awaited before it is inserted into the text. */
   readonly onStored?: (cid: string) => Promise<void>;
 }
 

@@ -35,7 +35,7 @@ export interface RichTextProps extends TextOptions {
   readonly editorKey: string;
   /** Focuses the text whenever it is shown. */
   readonly autoFocus?: boolean;
-  /** Called half a second after the last key, when the editor is left, and on `flushEditor`. */
+  /** Called half a second after the last key, at once after pasting, when the text is hidden, and on `flushEditor`. */
   readonly onChange: (written: WrittenText) => void;
 }
 

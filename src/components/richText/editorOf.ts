@@ -91,7 +91,7 @@ export class TextEditor implements OpenEditor {
           clearBrowserSelection(view, pasted);
           return pasteCells(view, event, pasted);
         },
-        // If the text begins with a table, the browser would place the cursor beside the table or not move it at all.
+        // Ctrl+Home: if the text begins with a table, the browser would place the cursor beside it or not move the cursor at all.
         handleKeyDown: ({ state, dispatch }, { key, ctrlKey, shiftKey, altKey }) => {
           if (key !== 'Home' || !ctrlKey || shiftKey || altKey) return false;
           dispatch(state.tr.setSelection(Selection.atStart(state.doc)).scrollIntoView());

@@ -98,7 +98,8 @@ export const shownAddress = (address: string, previewId: number | undefined): st
 const pictureOf = (previewId: number | undefined) =>
   Image.extend({
     addAttributes() {
-      // The original alternative text is removed by `toVisibleHtml`, because the user would send it without seeing it.
+      // `toVisibleHtml` removes the original alternative text, because the user would send it without seeing it. The default for
+      // `alt` replaces it.
       return {
         ...this.parent?.(),
         alt: { default: 'Image' },

@@ -35,7 +35,7 @@ function CryptoOption({ option }: { readonly option: GlobalOption }) {
     setIsOn(value);
     try {
       await invokeBackend('setGlobalOption', { option, value });
-      // The option affects which certificates can be used for encryption, so forget earlier results.
+      // `useEncKuPolicyKeyAgreement` affects which certificates can be used for encryption, so forget earlier results.
       dispatch(certificatesActions.forgetNotForEncryption());
       stored.current = value;
     } catch (errors) {

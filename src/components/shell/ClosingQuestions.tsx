@@ -13,7 +13,8 @@ export function ClosingQuestions() {
   const closing = useAppSelector(({ user }) => user.closing);
   const places = useLastDefined(useAppSelector(selectUnsavedPlaces));
   const hasChanges = useAppSelector((state) => selectChangedTabs(state).size > 0);
-  // `quitApp` needs this when the tray quits the program. Resending it on `closing` proves that the page is alive.
+  // Lets `quitApp` in the main process ask about unsaved changes. It forgets them when it asks, so that the next attempt to quit
+  // succeeds if the page hangs. Resending `hasChanges` on `closing` shows that the page works.
   useEffect(() => void requestMain('noteChanges', hasChanges), [hasChanges, closing]);
 
   const stay = (): void => void dispatch(userActions.askBeforeClosing(undefined));

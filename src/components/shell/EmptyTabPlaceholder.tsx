@@ -13,7 +13,7 @@ interface EmptyTabPlaceholderProps {
   readonly tab: string;
   readonly width?: string | number;
   readonly height?: string | number;
-  /** A filter narrows the list, in addition to the search box. */
+  /** Whether a filter other than the search box narrows the list. */
   readonly isFiltered?: boolean;
   /** The placeholder is in the panel beside a list, so a search in the list does not change its text. */
   readonly rightPanel?: boolean;

@@ -28,7 +28,7 @@ export const QuitDialog = () => {
       failureText={isWorkOver ? 'Остаться' : 'Подождать'}
       failureAction={close}
       successText="Выйти"
-      // Quitting without force after the run makes the main process ask again if another run has started.
+      // After the run, `requestMain` quits without force, so that the main process asks again if another run has started.
       successAction={() => void (isWorkOver ? requestMain('quit') : dispatch(quit()))}
     />
   );

@@ -26,7 +26,7 @@ const TabPage = memo(({ route, label, timesUnasked = 0 }: TabPageProps) => {
   const page = useRef<HTMLElement>(null);
   // A layout effect runs before the next key press, which could otherwise type into the page's first field.
   useLayoutEffect(() => blockStrayInput(page.current!, timesUnasked), [timesUnasked]);
-  // A normal effect runs after a closing menu or dialog has returned the focus to its opener.
+  // Not in the layout effect, because a closing menu or dialog would then return the focus to its opener afterwards.
   useEffect(() => restorePageFocus(page.current!), []);
   return (
     <TabPlace value={route}>

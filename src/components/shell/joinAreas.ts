@@ -12,7 +12,7 @@ export interface Areas {
   /** Undefined if this build lacks the area of the route, such as mail. */
   findScreen(route: string): Screen | undefined;
   findPlaceholder(name: string): Placeholder;
-  /** Name of the area that the route belongs to, as shown in the bell's panel. Undefined for the journal and the settings. */
+  /** Name of the area that the route belongs to, as shown in the bell's panel. Undefined for some routes, such as the journal. */
   findService(route: string): string | undefined;
   /**
    * Whether the program can open this tab at startup. Only main screens qualify: a tab with an opened file cannot be restored.

@@ -142,7 +142,7 @@ function waitFor(place: Place): void {
   };
 }
 
-/** Called when the focused element may be removed or disabled: restores its focus, or moves it to a neighbour. */
+/** Called when the focused element may have been removed or disabled. Restores its focus, or moves it to a neighbour. */
 function moveFocusOn(): void {
   if (!last || !document.hasFocus() || !isFree()) return;
   const { element, around } = last;
@@ -164,21 +164,24 @@ function moveFocusOn(): void {
 const unasked = new WeakMap<Element, number>();
 
 const shownBefore = new WeakSet<Element>();
-/** True while a click or key press is handled: the user opened any page that appears now. */
+/** True while a click or key press is handled. A page that appears then was opened by the user. */
 let isActing = false;
 
-/** Clicks and Enter may still be meant for the previous page, whose buttons were in the same place. */
+/**
+ * Makes a page ignore clicks and Enter for a moment, because they may still be meant for the previous page, whose buttons were in
+ * the same place.
+ */
 function ignorePresses(page: HTMLElement, forMs: number): void {
   page.style.pointerEvents = 'none';
   setTimeout(() => (page.style.pointerEvents = ''), forMs);
 }
 
-/** False in a dialog above such a page, because dialogs are not inside `main`. */
+/** Whether the element is in a page that ignores clicks now. False in a dialog above it, because dialogs are not in `main`. */
 const isInUnseenPage = (element: Element): boolean => element.closest('main')?.style.pointerEvents === 'none';
 
 /**
- * Called when a page appears. If the user did not ask for it, its fields lose the focus, so that keys meant for the previous
- * page do not type into them.
+ * Called when a page appears. If the user did not ask for it, the page ignores clicks for a moment and its fields lose the focus,
+ * so that clicks and keys meant for the previous page do nothing here.
  */
 export function blockStrayInput(page: HTMLElement, timesUnasked: number): void {
   const isBack = shownBefore.has(page);
@@ -220,8 +223,8 @@ const whenRemoved = (element: Element): Promise<void> =>
   });
 
 /**
- * When the focused element is removed or disabled, keyboard users would lose their place: moves the focus to a neighbour. After
- * a mouse click, the focus is left alone.
+ * Moves the focus to a neighbour whenever the focused element is removed or disabled, or else keyboard users would lose their
+ * place. After a mouse click, the focus is left alone.
  */
 export function keepFocus(): void {
   const listen = { capture: true };

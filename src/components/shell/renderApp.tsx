@@ -24,7 +24,10 @@ async function loadHomeTab(): Promise<UserTab | undefined> {
   }
 }
 
-/** Opens the home tab, or the first section of this build if there is none. Without any section, shows the start page. */
+/**
+ * Creates the store with the home tab open. If this build lacks that tab, opens its first section instead, or the start page if
+ * it has no sections.
+ */
 async function makeStore({ list, menu, canBeHome, findScreen }: Areas): Promise<AppStore> {
   const [chosen, columnWidths] = await Promise.all([loadHomeTab(), loadColumnWidths()]);
   const homeTab = [chosen, DEFAULT_HOME_TAB, ...menu.map(({ route, label }) => ({ route, label }))].find(

@@ -56,7 +56,7 @@ export function tidyLines(root: Element): void {
     tidy(element, isInPre || name === 'pre');
     if (seen > before.seen || !(isBlock || name === 'br')) return;
     if (name === 'tr') {
-      // However many lines its cells have, an empty row is one line.
+      // However many lines its cells have, an empty row counts as one line.
       for (const cell of (element as HTMLTableRowElement).cells) cell.textContent = '\u00a0';
       emptyLines = before.emptyLines;
     }

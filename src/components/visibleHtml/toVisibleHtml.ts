@@ -43,8 +43,8 @@ function tagFor(element: HTMLElement, isLine: boolean): string {
 }
 
 /**
- * Rebuilds HTML from outside so that the user sees all of the text that they sign. Only tags, attributes and styles that can hide
- * nothing are copied; the text of everything else stays.
+ * Rebuilds HTML from outside so that the user sees all of the text that they sign. Hidden elements are removed. The text of all
+ * others is kept, but only those tags, attributes and styles that cannot hide anything.
  */
 export function toVisibleHtml(root: HTMLElement): HTMLElement {
   // A separate document loads no pictures or styles.

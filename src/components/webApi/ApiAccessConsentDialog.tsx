@@ -54,7 +54,7 @@ type Parameters = Extract<AccessAnswer, { action: true }>['params'];
 function Consent({ question }: { readonly question: ApiQuestion<'access'> }) {
   const dispatch = useAppDispatch();
   const { cert, chain, before } = question.question;
-  // Background permissions must be granted again: after a change of certificate, it may be a different service.
+  // If the certificate has changed, this may be a different service, so background permissions must be granted again.
   const [params, setParams] = useState<Parameters>({
     signCertificate: before?.signCertificate ?? null,
     archivedCopy: before?.archivedCopy ?? false,

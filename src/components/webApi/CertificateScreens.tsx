@@ -126,7 +126,7 @@ interface SentCertificateProps extends Pick<CertificateListProps, 'accept' | 'is
   readonly certificate: PkiItem;
 }
 
-/** Shows the certificate that a web service has sent, after checking it. */
+/** Shows the certificate that a web service has sent, and checks it, because that has not been done yet. */
 function SentCertificate({ certificate, ...props }: SentCertificateProps) {
   const chain = useCertificateChain(certificate, useTabRoute());
   return <CertificateList certificates={[chain?.[0] ?? certificate]} {...props} />;
@@ -140,7 +140,7 @@ export function ApiCertificateImportScreen() {
   // A closed tab may be rendered once more after its command is deleted.
   if (!command) return null;
   const { cert, storeName, bestStore } = command.question;
-  // Only shown if the service has named a store. Otherwise `acceptImport` asks the user, if there is a choice.
+  // This name is shown only if the service has asked for a store. Otherwise `acceptImport` asks the user, if there is a choice.
   const store = nameOfStore(storeName) ?? nameOfStore(bestStore);
   const isRefused = !storeForService(storeName, bestStore as CertificateStoreName, cert);
   const note = isRefused

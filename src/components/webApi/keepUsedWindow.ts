@@ -6,8 +6,8 @@ import { selectCommandOfTab } from '../../store/webApi/commandTabs';
 const GAP_MS = 1000;
 
 /**
- * When a command of a web service ends, the main process hides the window again. If the user clicks or types in a tab of their
- * own, `keepWindow` prevents that.
+ * When the commands of web services have ended, the main process hides the window again if it was hidden before. This calls
+ * `keepWindow` to prevent that when the user clicks or types in a tab that belongs to no command.
  */
 export const keepUsedWindow = (): AppThunk => (_, getState) => {
   let toldAt = -Infinity;

@@ -6,7 +6,10 @@ export function isSameCertificate(a: PkiItem, b: PkiItem): boolean {
   return hash !== undefined && hash === hashOf(b);
 }
 
-/** Some profiles of earlier installations contain only the id, which ends with the thumbprint: "CRYPTOPRO_MY_AB12". */
+/**
+ * Some signing profiles of earlier installations contain only the id of their certificate, which ends with the thumbprint:
+ * "CRYPTOPRO_MY_AB12".
+ */
 const hashOf = ({ hash, id }: PkiItem): string | undefined =>
   hash || id?.slice(id.lastIndexOf('_') + 1).toLowerCase();
 

@@ -7,8 +7,8 @@ const isInForce = ({ notBefore, notAfter }: Term): boolean =>
   (!notBefore || isPast(notBefore)) && !(notAfter && isPast(notAfter));
 
 /**
- * Sorts valid certificates before all others, and then by start date, newest first. Users who renew their certificate each year
- * have several with the same name.
+ * Sorts certificates that are within their validity period before all others, and then by start date, newest first. Users who
+ * renew their certificate each year have several with the same name.
  */
 export const newestFirst = <T extends Term>(certificates: readonly T[]): T[] =>
   certificates

@@ -7,8 +7,8 @@ const NAMED = /^[a-z]{3} ([a-z]{3}) (\d\d) (\d{4}) /i;
 const ISO = /^(\d{4})-(\d\d)-(\d\d)(?:T(\d\d))?/;
 
 /**
- * Stored ISO times are midnight in an unknown time zone. From 10:00 UTC on, that zone is east of Greenwich, where the next day
- * has begun.
+ * Birthdays that are stored as ISO times are midnight in an unknown time zone. Midnight in Moscow is 21:00 UTC of the day before,
+ * so the date is one day too early. From 10:00 UTC on (midnight at UTC+14), the day is corrected.
  */
 const FIRST_HOUR_OF_NEXT_DAY = 10;
 

@@ -41,7 +41,7 @@ export function phoneFinder(text: string): ((number: string) => boolean) | undef
   const typed = text.replace(/\D/g, '');
   return (number) => {
     const digits = phoneDigits(number);
-    // An empty field is stored with its input mask, which contains a 7: "+7 (___) ___-__-__".
+    // An empty field is stored as its input mask, "+7 (___) ___-__-__". The 7 in it must not match.
     if (digits.length < 3) return false;
     if (text.trim().startsWith('+')) return digits.startsWith(wanted);
     // The beginning of a number, typed with 8 instead of +7.

@@ -8,7 +8,7 @@ interface ColumnInfo {
   readonly name: string;
 }
 
-/** Returns the keys of a record that have a column. Other properties exist only in the window. */
+/** Returns the keys of a record that have a column. Other properties exist only in the window and are not stored. */
 export function getObjectKeysByTableSchema(record: object, columns: readonly ColumnInfo[]): string[] {
   const names = new Set(columns.map(({ name }) => name));
   return Object.keys(record).filter((key) => names.has(key));

@@ -8,7 +8,7 @@ export function splitFullName(contact: Partial<LocalContact>): Partial<LocalCont
   const words = contact.name?.trim().split(/\s+/) ?? [];
   if (contact.middleName || words.length > 3) return contact;
   const [first, second, third] = words;
-  // If there are only two words, the second may be a surname: "Адам Мицкевич".
+  // Without a known surname, two words stay as they are: the second may be a surname such as "Мицкевич" and no patronymic.
   if (isPatronymic(second) && Boolean(third) !== Boolean(contact.surname)) {
     return { ...contact, name: first, middleName: second, surname: third ?? contact.surname };
   }

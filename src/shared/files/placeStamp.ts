@@ -7,7 +7,8 @@ export const PAGE: Size = { width: 595, height: 841 };
 const POINTS_OF_MOCKUP = 1.33333;
 
 /**
- * Returns size and position of the printed stamp in points, from the lower left corner. It touches the upper edge of its area.
+ * Returns size and position of the printed stamp in points, from the lower left corner of the page. The stamp touches the upper
+ * edge of its area.
  */
 export function placeStamp(
   { dimensionsDocument, stampSize, scaleImage }: PdfMarkedArea,
@@ -19,8 +20,8 @@ export function placeStamp(
     ? stampSize.width / (dimensionsDocument.width ?? 0) / POINTS_OF_MOCKUP
     : scaleImage || 1;
   const area = isFitted ? stampSize : dimensionsDocument;
-  // The scale is rounded to thousandths and the picture to whole pixels. If the stamp almost fills its area, make it fill the
-  // area.
+  // The scale is rounded to thousandths and the picture to whole pixels, so a stamp that should fill its area could miss its edge
+  // by a fraction. Within that error, use the size of the area.
   const fitted = (pixels: number, wanted = 0) => {
     const length = (pixels * scale) / 2;
     return Math.abs(length - wanted) <= pixels / 4000 + scale / 2 ? wanted : length;

@@ -49,7 +49,7 @@ export function parseRecipient(entry: string): {
   const unquoted = (text: string): string => text.replaceAll('"', '').trim();
   const written = open < 0 ? entry : entry.slice(0, open) + (close > open ? entry.slice(close + 1) : '');
   const name = unquoted(written) || email;
-  // NFKC also replaces characters that look like "@".
+  // NFKC replaces characters that only look like "@" by "@", so that a false address written with them is found, too.
   const plain = (text: string): string => withFewMarks(text).normalize('NFKC').toLowerCase();
   const words = plain(entry).split(/[\s<>"'(),;]+/);
   const isMasked = words.some((word) => word.includes('@') && word !== plain(email));
@@ -110,7 +110,7 @@ export function recipientsIn(text: string): { readonly entry: string; readonly e
   })).filter(({ email }) => email);
   return pieces.flatMap(({ isNamed, entry, email }, place) => {
     const words = email.split(/[\s,;]+/).filter((word) => word.includes('@'));
-    // Some contacts have several addresses in one field.
+    // Some contacts have several addresses in one field. These are split below.
     if (isNamed && words.length < 2) return { entry, email };
     if (words.length > 0) return words.map(bare).map((word) => ({ entry: word, email: word }));
     // Skip the first half of an unquoted name with a comma: "Белова, Анна <anna@office.ru>".

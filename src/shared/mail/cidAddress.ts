@@ -7,7 +7,8 @@ export interface CidAddress {
 
 /**
  * Adds the id of the letter to the "cid:" address of an inline image, because many letters use the same content id, such as
- * "logo". Encodes "?" and "#" in the content id, or else it could name another letter or cut off the id of this one.
+ * "logo". Encodes "?" and "#" in the content id: a "?letter=" there could name another letter, and browsers cut off what follows
+ * a "#".
  */
 export const addLetterToCid = (address: string, previewId: number): string =>
   `${address.replace(/[?#]/g, encodeURIComponent)}?letter=${previewId}`;
@@ -31,7 +32,7 @@ export function cidCandidates(cid: string): string[] {
 }
 
 /**
- * Returns the new content id of an image that is copied to another letter: "logo?letter=12" becomes "12.logo". Two letters may
- * each have a "logo".
+ * Returns the new content id of an image that is copied to another letter: "logo?letter=12" becomes "12.logo". The id of the
+ * letter keeps images of several letters apart, which may all be called "logo".
  */
 export const copiedImageCid = (cid: string): string => cid.replace(/^(.*)\?letter=(\d+)$/s, '$2.$1');

@@ -44,7 +44,7 @@ export function doubtedSigner(certificate: LetterSigner | undefined): PkiItem | 
 export const signerInWords = ({ signer }: LetterVerdict): string | undefined =>
   signer && `Подписано: ${signer}`;
 
-/** Returns the text for a letter with an invalid signature. */
+/** Returns the verdict on an invalid signature and its first reason as one text. */
 export const describeInvalidSignature = ({ text, reasons: [reason] }: LetterVerdict): string =>
   reason ? `${text}. ${reason}` : text;
 
@@ -73,7 +73,7 @@ export function letterVerdict(letter: Signed, isProviderMissing = false): Letter
     ...(isAlone ? [] : [`Подписано: ${names.join(', ')}`]),
     ...(warning ? [warning] : []),
   ];
-  // The signature is valid, so there was a certificate, but it could not be stored.
+  // If a valid signature has no certificate here, the certificate could not be stored.
   if (verifyStatus && (!certificate || doubted?.isUnproven))
     return { status: 'warning', text: 'Не удалось проверить подпись', reasons };
   if (!verifyStatus || !certificate || doubted)

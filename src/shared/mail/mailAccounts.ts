@@ -8,7 +8,10 @@ import type { SpecialFolderInfo } from '../../types/mailFolder';
 import { getObjectEntries } from '../objects';
 import { storedJson } from '../storedJson';
 
-/** After so many consecutive errors, syncs and other periodic jobs skip an account until its `errorCount` is reset. */
+/**
+ * After so many errors in a row, syncs and other periodic jobs skip an account until its `errorCount` is reset. The last of them
+ * must be a rejected login, so an unreachable server alone never has this effect.
+ */
 export const FAILURES_UNTIL_LEFT_OUT = 3;
 
 /** How far back letters are fetched by default: three months, in seconds. */
@@ -19,7 +22,10 @@ export const isSkippedBySync = ({ mailAccountConnectionParams: params }: MailAcc
 
 type Folders = Readonly<Record<string, SpecialFolderInfo>>;
 
-/** Returns the folders as they are stored, without pending changes. Folders that are not required become local. */
+/**
+ * Returns the special folders as they are stored, without pending changes. Folders that the user has switched off (`required` is
+ * false) get the location "local".
+ */
 export const storedFolders = (folders: Folders): Folders =>
   Object.fromEntries(
     Object.entries(folders).map(([key, folder]) => [
@@ -35,7 +41,7 @@ type SwitchIn<Part> = {
   [Name in keyof Part]-?: boolean extends Part[Name] ? Name : never;
 }[keyof Part];
 
-/** Settings for the handling of letters and reports. */
+/** Names of the on/off settings for letters, and for delivery and read receipts. */
 export type HandlingSwitch = SwitchIn<CommonParams>;
 
 /** Names of switches, with the function that reads the stored number. Both conversions, to and from the row, use this list. */
@@ -121,7 +127,7 @@ export function fillProfileFromAccount(
     smtpServer: outgoing.server ?? null,
     smtpPort: toPort(outgoing.port),
     smtpConnectionType: outgoing.encryption ?? null,
-    // Stored certificates contain no apostrophes.
+    // Earlier versions stored certificates without apostrophes. Keep that format.
     certificate: safety.certificate ? storedJson(safety.certificate).replaceAll("'", '') : null,
     ...toNumbers(SAFETY_SWITCHES, safety),
     ...toNumbers(COMMON_SWITCHES, common),

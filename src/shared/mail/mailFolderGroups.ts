@@ -3,7 +3,7 @@ import type { MailFolder } from '../../types/mailFolder';
 
 type Folder = Pick<MailFolder, 'id' | 'name' | 'flags'>;
 
-/** Returns the folders with this flag, then all folders whose path begins with one of theirs. */
+/** Returns the folders with this flag, then all folders whose path begins with the path of one of these. */
 export function foldersWithFlag<F extends Folder>(flag: number, folders: readonly F[]): F[] {
   const flagged = folders.filter(({ flags }) => ((flags ?? 0) & flag) !== 0);
   const inbox = folders.find(({ name }) => name === 'INBOX');

@@ -30,19 +30,19 @@ const TRANSLATIONS = [
 ] as const;
 
 /**
- * Some mail services have their special folders in a parent folder with a name in brackets, such as "[Mail]". A folder "[2024]
- * Договоры" belongs to the user.
+ * Some mail services have their special folders in a parent folder with a name in brackets, such as "[Mail]". Names with digits
+ * do not match, because a folder "[2024] Договоры" belongs to the user.
  */
 const SERVICE_FOLDER = /^\[[^\]\d]+\](?=$|[/.|])/;
 
-/** Names that are translated only within such a parent folder. */
+/** Names that are translated only within a parent folder such as "[Mail]". */
 const SERVICE_TRANSLATIONS = new Map([
   ['All Mail', 'Вся почта'],
   ['Important', 'Важное'],
   ['Bin', 'Корзина'],
 ]);
 
-/** Whether this is the parent folder of the special folders. It contains no letters. */
+/** Whether the folder is only the parent of special folders, such as "[Mail]". It contains no letters. */
 export const isServiceFolder = (name: string): boolean => name.replace(SERVICE_FOLDER, '') === '';
 
 /**

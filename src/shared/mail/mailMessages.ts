@@ -81,7 +81,7 @@ export const previewToMail = (rows: readonly PreviewWithChain[]): MailMessage[] 
 
 const toMail = (row: PreviewWithChain): MailMessage => ({
   ...DEFAULTS,
-  // 0 is the id of no letter. An action on a row without an id must not affect another letter.
+  // No letter has the id 0, so an action on a row without an id cannot affect another letter.
   id: row.id || 0,
   threadId: row.threadId || 0,
   Date: row.date,
@@ -98,7 +98,7 @@ const toMail = (row: PreviewWithChain): MailMessage => ({
   References: row.references,
   preview: (row.isDraft ? row.plainText : row.plainText?.slice(0, PREVIEW_LENGTH)) ?? '',
   profileId: row.accountId ?? 0,
-  // In a list of conversations, the row stands for all letters of one.
+  // In a list of conversations, the row stands for a whole conversation. It counts as read if all its letters are read.
   isViewed: typeof row.chainUnread === 'number' ? row.chainUnread === 0 : row.isViewed === 1,
   isDecrypted: row.isEncrypted === 1,
   decryptStatus: row.decryptStatus === 1,

@@ -27,7 +27,7 @@ const BY_CODE: Readonly<Record<string, string>> = {
   EIO: DISK_LOST,
   ENODEV: DISK_LOST,
   ENXIO: DISK_LOST,
-  // From drives that a separate program mounts, such as some USB sticks and network folders.
+  // Errors of drives that a separate program mounts, such as some USB sticks and network folders.
   ENOTCONN: DISK_LOST,
   ECONNABORTED: DISK_LOST,
   EHOSTDOWN: NETWORK_DISK,

@@ -1,5 +1,8 @@
 const HOSTS = /(?<![\w-]|\w\.)(?:[\w-]+\.)+xn--p1ai(?![\w-]|\.\w)/gi;
-/** Characters that the registry of .рф allows. Subdomains may contain any others, such as one that looks like a full stop. */
+/**
+ * Characters that the registry of .рф allows. Names with others stay encoded, because the owner of a domain can create subdomains
+ * with any characters, such as one that looks like a full stop.
+ */
 const RUSSIAN = /^[а-яё0-9-]+$/;
 
 /** Decodes the names of .рф servers in a text ("xn--…"). All other domains stay encoded. */

@@ -4,7 +4,7 @@ import type { CertificateChoice } from './certificatesState';
 
 /** Fields that are not given stay unchanged. */
 export interface ChoiceChange {
-  /** Opening or closing the panel clears the selection. */
+  /** Opening or closing the panel clears the selection. Closing also clears the search. */
   readonly show?: boolean;
   readonly typeCertificates?: readonly string[];
   readonly title?: string;

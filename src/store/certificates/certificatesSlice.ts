@@ -77,7 +77,7 @@ export const certificatesSlice = createSlice({
       const listed = new Set(items.map(({ hash }) => hash));
       for (const { hash, status, reason, isUnproven, isNotForEncryption } of checked) {
         if (isNotForEncryption) state.notForEncryption[hash] = true;
-        // `isNotForEncryption` is undefined if it was not checked, as when a chain is shown.
+        // `isNotForEncryption` is undefined if it was not checked, as when a chain is shown. Then the earlier result stays.
         else if (isNotForEncryption === false) delete state.notForEncryption[hash];
         if (isUnproven || listed.has(hash)) delete state.verdictsElsewhere[hash];
         else state.verdictsElsewhere[hash] = { status, reason };

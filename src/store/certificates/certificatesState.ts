@@ -6,14 +6,15 @@ export type CertificateSection = 'MyAll' | 'AddressBook' | 'CaAndRoot' | 'CRL' |
 
 /** Question that the user has to answer before a file can be imported. */
 export type ImportQuestion = {
-  /** The tab that started the import. On another tab, the question would seem to be about something else. */
+  /** The tab that started the import. Only this tab shows the question, which would be confusing on another one. */
   readonly route: string;
 } & (
   | {
       readonly about: 'store';
       readonly bestStore: CertificateStoreName;
       /**
-       * The alternative to `bestStore`: the open section, or the store that a web service proposes. Some sections are no stores.
+       * The alternative to `bestStore`: the open section, or "AddressBook" for a certificate from a web service. Not offered if
+       * the open section is no store.
        */
       readonly store: string;
       readonly isFromService?: boolean;
@@ -51,7 +52,10 @@ export interface CertificatesState {
   /** The stores are being read again. `isCertificatesLoading` is true during any load. */
   isCertLoading: boolean;
   isCertificatesLoading: boolean;
-  /** Time of the last change to certificate stores or keys. Older verdicts are checked again. Also renewed every few hours. */
+  /**
+   * Time of the last change to certificate stores or keys. Older verdicts are checked again. Also renewed every few hours, so
+   * that no verdict gets too old.
+   */
   storesChangedAt: number;
 
   containers: readonly KeyContainer[];
@@ -61,7 +65,7 @@ export interface CertificatesState {
   idsOfSelectedContainers: Record<string, readonly string[]>;
   selectedContainerId: Record<string, string>;
 
-  /** The question that an import is waiting for. */
+  /** The question that `CertificateImportDialog` shows. The import waits for the answer. */
   importQuestion?: ImportQuestion;
 
   /** Shown in the panel for details. */

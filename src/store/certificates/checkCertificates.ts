@@ -58,13 +58,13 @@ const askNow =
 const isUsable = (answer: Answer | undefined): boolean =>
   answer?.status === true || answer?.isUnproven === true;
 
-/** Whether a certificate is valid and may be used for signing. Some are issued for encryption only. */
+/** Checks whether a certificate is valid and may be used for signing. Some are issued for encryption only. */
 export const maySignNow =
   (certificate: PkiItem): AppThunk<Promise<boolean>> =>
   async (dispatch) =>
     isUsable(await dispatch(askNow(certificate))) && isUsable(await ask(certificate, true));
 
-/** Returns why a certificate cannot be used for signing now; undefined if it can. */
+/** Returns why a certificate cannot be used for signing now, or "" if the reason is unknown; undefined if it can be used. */
 export const whyNotToSign =
   (certificate: PkiItem): AppThunk<Promise<string | undefined>> =>
   async (dispatch, getState) => {
@@ -74,7 +74,10 @@ export const whyNotToSign =
       : ((await ask(certificate, true))?.reason ?? '');
   };
 
-/** Checks certificates and returns the results. Those whose check has failed are missing. */
+/**
+ * Checks certificates, updates their status on all screens, and returns the results. Certificates whose check has failed are
+ * missing.
+ */
 export const checkCertificatesOnce =
   (certificates: readonly PkiItem[]): AppThunk<Promise<ReadonlyMap<PkiItem, Answer>>> =>
   async (dispatch) => {

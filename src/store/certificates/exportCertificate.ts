@@ -5,7 +5,10 @@ import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
 import { withFailureNotice } from '../user/withFailureNotice';
 
-/** For all functions below, the main process shows the file dialogs. Errors are shown in the tab `route`. */
+/**
+ * For all functions below, the main process shows the file dialogs. Errors are shown in the tab `route`; those about request
+ * files belong to no tab and are shown as "global" ones.
+ */
 
 export const exportCertificate = (route: string, params: CertificateExportParams) =>
   withFailureNotice(route, () => requestMain('exportCertificate', params));

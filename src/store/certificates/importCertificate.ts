@@ -74,7 +74,7 @@ export const importCertificate =
     }
   };
 
-/** Asks whether to trust the root certificate, without which the imported one is useless. */
+/** Offers to install the root certificate as trusted, because the imported certificate is useless without it. */
 const offerToTrust =
   (route: string, certificate: PkiItem): AppThunk<Promise<void>> =>
   async (dispatch) => {
@@ -113,7 +113,10 @@ export const mayBecomeRoot =
 /** Sections that are no certificate stores. */
 export const SECTIONS_WITHOUT_STORE: readonly string[] = ['CRL', 'Request', 'KEYS'];
 
-/** Whether the certificate goes into `bestStore` without a question. The user must always decide about root certificates. */
+/**
+ * Whether the certificate goes into `bestStore` without a question, because the open section is no store. The user must always
+ * decide about root certificates.
+ */
 const hasNoChoice = ({ bestStore, certificate }: StoreProposal, section: string): boolean =>
   SECTIONS_WITHOUT_STORE.includes(section) && bestStore !== 'ROOT' && !certificate.isSelfSigned;
 
@@ -157,7 +160,10 @@ const nameOf = ({ itemType, certificate }: ImportedObject): string => {
   return itemType === 'crl' ? `список отзыва ${name}` : name;
 };
 
-/** Reports an import into a section that is not open, because the user would not see it in the list. */
+/**
+ * Reports an import into a section that is not open, because the user would not see it in the list. If the user has just chosen
+ * another store instead of the open one, no notice is needed.
+ */
 const tellUnseen =
   (
     route: string,

@@ -168,7 +168,7 @@ export const selectCertificatesByCategories = createSelector(
     items.filter(({ type, category }) => type !== 'CRL' && category && categories.includes(category)),
 );
 
-/** Choices in the form for a trusted web service. */
+/** The user's own certificates, as the form for a trusted web service lists them. */
 export const selectPersonalCertificatesForTrustedService = createSelector(
   [
     (state: RootState) => selectCertificatesByCategories(state, 'MY'),

@@ -15,7 +15,10 @@ let latestLoad = 0;
 let latestStart = 0;
 let latestCheck = 0;
 
-/** Lists all certificates, then checks them one by one, starting with the open section. A later load stops these checks. */
+/**
+ * Lists all certificates, then checks them and shows each status as soon as it is known, starting with the open section. A later
+ * load stops these checks.
+ */
 export const loadCertificatesWithStatuses =
   ({ isUpdateNeeded = false } = {}): AppThunk<Promise<void>> =>
   async (dispatch) => {
@@ -55,12 +58,15 @@ const checkListed =
     return dispatch(checkCertificates(inOrder, isLatest));
   };
 
-/** The stores changed at the time `at`. No load is needed if one has started since, as after changes made in this window. */
+/**
+ * Reloads the certificates after the stores changed at the time `at`. Does nothing if a load has started since, as after changes
+ * made in this window.
+ */
 export const loadChangedCertificates =
   (at: number): AppThunk<unknown> =>
   (dispatch) => {
     dispatch(certificatesActions.setStoresChangedAt(at));
-    // If the clock was set back, `latestStart` is in the future and cannot be compared.
+    // If the clock was set back, `latestStart` is in the future and proves nothing, so load again.
     if (at >= latestStart || latestStart > Date.now()) return dispatch(loadCertificatesWithStatuses());
   };
 

@@ -20,7 +20,7 @@ export const removeChosenCertificates =
   (route: string, certificates: readonly PkiItem[], isKeyToo = false): AppThunk<Promise<void>> =>
   async (dispatch) => {
     const removed: PkiItem[] = [];
-    // All at once, with everything else at the end: in each pause the window would reload all certificates.
+    // Remove all at once, and do everything else at the end, because the window would reload all certificates in each pause.
     await Promise.all(
       certificates.map(async (certificate) => {
         try {

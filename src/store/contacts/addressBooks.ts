@@ -8,7 +8,7 @@ import { CONTACTS_ROUTE } from './contactLists';
 import { contactsActions } from './contactsSlice';
 import { type AddressBook, BUILT_IN_BOOK } from './contactsState';
 
-/** Setting for the chosen address book. Despite its name, it may be of any type. */
+/** Name of the setting that stores the chosen address book, which may be of any type, not only LDAP. */
 const PARAM = 'ldapAddressBook';
 
 export const isSameBook = (a: AddressBook, b: AddressBook): boolean => a.type === b.type && a.id === b.id;

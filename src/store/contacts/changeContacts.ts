@@ -61,7 +61,9 @@ export const changeContactsBasketState =
     dispatch(notifySuccess(route, { title: `${title}${ids.length}`, operation: 'Корзина контактов' }));
   };
 
-/** If the server deletes only some of the contacts, reloads the remaining ones. */
+/**
+ * Deletes CardDAV contacts, also on their server. If that fails, the server may have deleted some of them, so all are reloaded.
+ */
 const deleteFromAccounts =
   (ids: readonly string[]): AppThunk<Promise<void>> =>
   async (dispatch) => {
@@ -88,7 +90,8 @@ export const deleteContacts =
   };
 
 /**
- * Moves local contacts to a group. Other contacts cannot be in groups, so a notice in the tab `route` shows how many were moved.
+ * Moves contacts to a group. Only local contacts can be in groups: if `ids` has others, a notice in the tab `route` shows how
+ * many were moved.
  */
 export const moveContactsToGroup = (
   route: string,

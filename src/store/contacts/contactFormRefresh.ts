@@ -25,7 +25,10 @@ export function applyCertificateChanges(
   return addCertificates(withoutCertificates(now, removed), addedCertificates(begun, chosen));
 }
 
-/** Ignores the photo, which lists do not contain, and whether the contact is in the basket. */
+/**
+ * Whether the stored contact is unchanged. Ignores the photo, which lists do not contain, and whether the contact is in the
+ * basket, because the form does not show that.
+ */
 const isSame = (begun: Partial<LocalContact>, now: Partial<LocalContact>): boolean =>
   haveSameJson(
     { ...begun, photo: undefined, isInTheBasket: undefined },

@@ -100,7 +100,7 @@ export const selectContactsByCategory = createSelector(
   },
 );
 
-/** All local contacts, sorted by name, for panels where the user chooses contacts. */
+/** The local contacts that are not in the basket, sorted by name, for panels where the user chooses contacts. */
 export const selectRecipientCandidates = createSelector([select('contacts')], (contacts) =>
   sortList({
     sortBy: 'fullName',
@@ -154,7 +154,10 @@ function textsOf(contact: ContactEntry): SearchedTexts {
   return texts;
 }
 
-/** Returns a filter for contacts. It finds words of the name in any order, addresses, phones, organization and job title. */
+/**
+ * Returns a filter for contacts. It searches in names, with the words in any order, and in e-mail addresses, phone numbers,
+ * organization and job title.
+ */
 export function contactFinder(text: string): (contact: ContactEntry) => boolean {
   const wanted = foldText(text);
   const words = wanted.split(' ');

@@ -148,7 +148,8 @@ export const contactsSlice = createSlice({
       },
     ),
     /**
-     * Removes an address book or group with its subgroups. The contacts go to the basket, and if restored, to the address book.
+     * Removes an address book or group with its subgroups. The contacts go to the basket. If restored, they are directly in the
+     * address book of the group, or in the built-in one if the whole address book was removed.
      */
     removeAddressBookAndContactsGroup: by((state: State, id: number) => {
       const { nestedGroups, groupByContact, choosedAdressBook } = state;

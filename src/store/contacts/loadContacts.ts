@@ -64,7 +64,8 @@ const reloadingContacts = (
   load: () => Promise<readonly (LocalContact | LdapContact)[]>,
 ) =>
   reloading(
-    // LDAP contacts change in the state only when `loadDirectoryDetails` adds details, which needs no second read.
+    // `loadDirectoryDetails` adds details to LDAP contacts whenever the user looks at one. This must not count as a change that
+    // requires a second read.
     ({ contacts }) => (type === LDAP ? [] : [contacts[type]]),
     load,
     (found, dispatch) => {
@@ -124,7 +125,7 @@ export const loadAllAddressBooks = (): AppThunk<Promise<void>> => async (dispatc
 
 const certificatesOf = (row: number): ReturnType<typeof loadLdapContactCertificates> =>
   loadLdapContactCertificates(row).catch((errors: unknown) => {
-    // The function rejects with undefined if the person has no certificates.
+    // `loadLdapContactCertificates` rejects with undefined if the person has no certificates. That is no error.
     if (errors) throw errors;
     return [];
   });

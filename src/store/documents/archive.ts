@@ -22,7 +22,7 @@ export const withPathAsId = <File extends { readonly path: string }>(
   files: readonly File[] = [],
 ): (File & Pick<DocumentFileEntry, 'id'>)[] => files.map((file) => ({ ...file, id: file.path }));
 
-/** Numbers of the last read that has started, and of the one that the list shows. */
+/** Each read of the folder has a number. These are the last one that has started, and the one that the list shows. */
 let [latestRead, shownRead] = [0, 0];
 /** Hash and length of the list that is shown. */
 let listedFolder: Pick<FolderContents, 'mark' | 'count'> = {};
@@ -39,8 +39,8 @@ async function allFiles({ data = [], mark = '', count = 0 }: FolderContents) {
 }
 
 /**
- * Reads the documents folder. Returns only `mark` if the list is up to date. Returns neither `mark` nor files if the folder
- * cannot be read or a later read has started.
+ * Reads the folder of the Archive. Returns only `mark` if the list is up to date. Returns neither `mark` nor files if the folder
+ * cannot be read, or if a later read has taken the place of this one.
  */
 const readArchive =
   (reading: number): AppThunk<Promise<FolderContents>> =>
@@ -54,13 +54,14 @@ const readArchive =
       if (found.mark === undefined) return found;
       const data = found.data && (await allFiles(found));
       if (data) return { ...found, data };
-      // The list is up to date, unless another read has changed it or replaced the remaining chunks: then read again.
+      // If there are no files and the hash is that of the list, the list is up to date. Otherwise another read has changed the
+      // list or replaced the remaining chunks, so read again.
       if (!found.data && found.mark === listedFolder.mark) return found;
       if (reading < latestRead) return { errorMsgs: found.errorMsgs };
     }
   };
 
-/** Reloads the documents folder. If that fails, the old list stays. With `isUnasked`, shows neither progress nor errors. */
+/** Reloads the Archive. If that fails, the old list stays. With `isUnasked`, shows neither progress nor errors. */
 export const reloadLocalDocuments =
   ({ isUnasked = false } = {}): AppThunk<Promise<void>> =>
   async (dispatch) => {
@@ -69,7 +70,7 @@ export const reloadLocalDocuments =
     show(documentsActions.setDocumentsLoading(true));
     try {
       const { data, errorMsgs, mark, count } = await dispatch(readArchive(reading));
-      // Responses may arrive in the wrong order.
+      // Responses may arrive in the wrong order. An older one must not replace the list.
       if (mark !== undefined && reading > shownRead) {
         shownRead = reading;
         if (data) {
@@ -93,7 +94,7 @@ const tellSaved = (route: string, count: number, onlyName?: string): UnknownActi
   return notifySuccess(route, { title, operation: 'Сохранение в Архив' });
 };
 
-/** Copies files into the documents folder, with new names if theirs are taken. */
+/** Copies files into the Archive, with new names if theirs are taken. */
 export const copyToArchive =
   (files: readonly FileToCopy[], route = ROUTE): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
@@ -111,7 +112,7 @@ export const copyToArchive =
     await dispatch(reloadLocalDocuments({ isUnasked: true }));
   };
 
-/** Permanently deletes files of the documents folder. If the selected row is among them, selects the nearest one that is left. */
+/** Permanently deletes files of the Archive. If the selected row is among them, selects the nearest one that is left. */
 export const deleteFromArchive =
   (files: DocumentList): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
@@ -130,7 +131,7 @@ export const deleteFromArchive =
         dispatch(notifyFailure(ROUTE, errorMsgs));
       }),
     );
-    // Files that other programs have deleted must disappear as well.
+    // Files that other programs have deleted must disappear from the list as well.
     await dispatch(reloadLocalDocuments({ isUnasked: true }));
   };
 

@@ -27,7 +27,7 @@ export const reloadAttachedDocuments = (): AppThunk<Promise<void>> => async (dis
       ...file,
       // The path of a deleted attachment may be reused. The letter's id keeps ticks and verdicts from passing to the new file.
       id: `${file.previewId}/${file.id}`,
-      // `dirname` is relative to the attachments folder.
+      // Here `dirname` is relative to the attachments folder, but rows need the full path.
       dirname: file.path.slice(0, -file.id.length) + file.dirname,
       Subject: file.sourceMessageInfo.subject ?? '',
     }));

@@ -36,7 +36,7 @@ interface CheckOptions {
   readonly isLastWord?: boolean;
   /** The user asked for the check: revocation data is requested again, even if it is known. */
   readonly isAsked?: boolean;
-  /** Automatic check: updates the row, but shows no errors. */
+  /** Automatic check: updates the row, but shows no errors, unless a new document is signed only in part. */
   readonly isRepeated?: boolean;
   /** The files were extracted just now, so there are no outdated contents to remove. */
   readonly isJustOpened?: boolean;
@@ -112,8 +112,9 @@ async function askAbout(
 }
 
 /**
- * Checks the signatures of listed files and updates their rows, until the tab is closed. Skips detached signatures whose document
- * is still being decrypted: they are checked afterwards. Returns the checked files with their new verdicts.
+ * Checks the signatures of listed files and updates their rows, until the tab is closed. Removes what was extracted from older
+ * versions of these files. Skips detached signatures whose document is still being decrypted: they are checked afterwards.
+ * Returns the checked files with their new verdicts.
  */
 export const checkSignatures =
   (route: string, files: DocumentList, options: CheckOptions = {}): AppThunk<Promise<DocumentList>> =>
@@ -158,7 +159,7 @@ export const checkSignatures =
         if (check && (isActedOn || isShown())) {
           const now = { ...file, ...findingsOf(check) };
           found.push(now);
-          // Automatic checks report only one thing: a new document that is signed in part.
+          // The row shows the verdict, so automatic checks report only one thing: a new document that is signed in part.
           const isNoticed = !options.isRepeated || (isPartlySigned(check.data) && !isSameDocument(file, now));
           const errorMsgs = isNoticed ? check.errorMsgs : [];
           if (isShown()) checked.add({ ...check, fileId: file.id, now, errorMsgs });
@@ -175,7 +176,7 @@ export const checkSignatures =
     const settled = found.filter((file) => !isUnsettled(file));
     dispatch(askAgainLater(route, settled, own));
     if (unsettled.length === 0) return found;
-    // Files without a final verdict are shown as being checked until the patient check has ended.
+    // The second check waits for the CAs. Until it has ended, the rows of these files say that they are being checked.
     const later = dispatch(checkSignatures(route, unsettled, { isPatient: true, isLastWord }));
     return isLastWord ? [...settled, ...(await later)] : found;
   };
@@ -197,7 +198,8 @@ const askAgainLater =
   };
 
 /**
- * Returns the files that the last check read, as they were then. A missing document gets size -1, so that any file found there
+ * Returns the files that the last check read, as they were then. If that check failed or found no signature, returns size and
+ * times from the list, because the file may have been incomplete. A missing document gets size -1, so that any file found there
  * later counts as changed.
  */
 function factsAtCheck(file: DocumentFileEntry): readonly FileFacts[] {
@@ -207,7 +209,10 @@ function factsAtCheck(file: DocumentFileEntry): readonly FileFacts[] {
   return [...row, { path: chosenDocument ?? path.replace(/\.[^./\\]*$/, ''), size: -1 }];
 }
 
-/** Returns the files that other programs have changed since their check: the signature's file, or the document that it signs. */
+/**
+ * Returns those of `files` that other programs have changed since their check. A signature also counts as changed if the document
+ * that it signs has changed.
+ */
 async function changedOutside(
   files: DocumentList,
   isRoutine = false,
@@ -239,7 +244,10 @@ export const removeExtractedFiles =
     if (unchecked.length > 0) void dispatch(checkSignatures(fullRoute, unchecked, { isRepeated: true }));
   };
 
-/** Removes contents extracted from older versions of files. Must start before a new check, or else it finds no changes. */
+/**
+ * Removes contents extracted from older versions of files. Must start before a new check, which replaces the stored size and
+ * times: after that, the files would seem unchanged.
+ */
 const removeOldContents =
   (fullRoute: string, files: DocumentList): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
@@ -253,7 +261,8 @@ const removeOldContents =
 /** Whether the certificate stores have changed, or the signer's certificate has expired, since the check. */
 const isOutdated = ({ certificate }: RootState, { signProps = [] }: DocumentFileEntry): boolean =>
   signProps.some(({ verifyingTime = Infinity, certs: [signer] = [] }) =>
-    // Times in the future do not count: if the clock was set back, no check could ever be later.
+    // Times in the future do not count: if the clock was set back, no check could be later, and the file would be checked again
+    // and again.
     [certificate.storesChangedAt, +new Date(signer?.notAfter ?? 0)].some(
       (moment) => moment < Date.now() && verifyingTime < moment,
     ),
@@ -272,7 +281,10 @@ const showAsChecked =
     dispatch(documentsActions.updateFilesInfo({ routeName: routeFamily(fullRoute), fullRoute, checks }));
   };
 
-/** Whether a certificate has expired or the stores have changed since a check. False while one of the files is being checked. */
+/**
+ * Whether a certificate has expired or the stores have changed since a check. Visible lists ask regularly, because nothing else
+ * tells them that a certificate has expired. False while one of the files is being checked.
+ */
 export const isAnyOutdated =
   (route: string, files: DocumentList): AppThunk<boolean> =>
   (_, getState) =>
@@ -280,8 +292,9 @@ export const isAnyOutdated =
     files.some((file) => isOutdated(getState(), file));
 
 /**
- * Checks files again if other programs have changed them since their last check. With `isRoutine`, also checks those whose
- * certificates may have changed. Returns the checked files with their new verdicts.
+ * Checks files again if other programs have changed them since their last check. With `isRoutine`, also checks files whose
+ * verdict may be out of date, because certificate stores have changed or a certificate has expired. Returns the checked files
+ * with their new verdicts.
  */
 export const checkChangedOutside =
   (
@@ -290,10 +303,11 @@ export const checkChangedOutside =
     { isJustOpened = false, isRoutine = false } = {},
   ): AppThunk<Promise<DocumentList>> =>
   async (dispatch, getState) => {
-    // No file has size -1, so the file is checked again if it can be read. If its drive is unreachable, it keeps its verdict.
+    // Files with an outdated verdict get size -1, which no file has, so they are checked again. If the drive is unreachable, they
+    // keep their verdict.
     const factsOf = (file: DocumentFileEntry): readonly FileFacts[] =>
       isRoutine && isOutdated(getState(), file) ? [{ path: file.path, size: -1 }] : factsAtCheck(file);
-    // If the backend worker crashes, any file may have changed.
+    // If the backend worker crashes, any file may have changed, so check all. Routine checks are repeated anyway.
     const stale = await changedOutside(files, isRoutine, factsOf).catch(() => (isRoutine ? [] : files));
     if (stale.length === 0) return [];
     // Delayed, because most checks take less than a second and the rows would flicker.

@@ -42,7 +42,7 @@ export type SeenFile = Pick<DocumentFileEntry, 'size' | 'mtime' | 'signProps'>;
 
 /** State of the documents screens. The data of a tab is stored under its full route until the tab is closed. */
 export interface DocumentsState {
-  /** The documents folder. */
+  /** Files of the Archive. */
   localDocuments: DocumentList;
   /** The attachments of all letters. */
   attachedDocuments: DocumentList;

@@ -5,7 +5,10 @@ import { routeFamily } from '../user/routes';
 import { documentsActions } from './documentsSlice';
 import { parseAttorney } from './powerOfAttorney';
 
-/** Stores the content of an XML file in its row if it is a power of attorney. Errors are only logged: most XML files are none. */
+/**
+ * Stores the content of an XML file in its row if it is a power of attorney. Errors are only logged, because most XML files are
+ * something else.
+ */
 export const loadMchdProps =
   (route: string, { id, path }: DocumentFileEntry): AppThunk<Promise<void>> =>
   async (dispatch) => {

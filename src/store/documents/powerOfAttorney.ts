@@ -15,8 +15,8 @@ import { isVerdictAwaited, signatureVerdict } from './signatureVerdict';
 import type { DocumentList } from './documentsState';
 
 /**
- * A power of attorney (MCHD) and its signatures are attached to signed documents. It belongs to a tab, or to the signature
- * profile that a tab edits. Changes stay a draft until the user accepts them.
+ * A power of attorney (MCHD) and its signatures are saved together with the signed documents. It belongs to a tab, or to the
+ * signature profile that a tab edits. Changes stay a draft until the user accepts them.
  */
 
 const NO_FILES: DocumentList = [];

@@ -22,7 +22,7 @@ const isTrusted = ({ signProps }: DocumentFileEntry): boolean =>
 const isUndoubted = (file: DocumentFileEntry): boolean =>
   isTrusted(file) || signatureVerdict(file.signProps) === 'unknown';
 
-/** Whether a valid signature identifies the document that the user has seen. Its certificate does not matter. */
+/** Whether a valid signature identifies the document that the user has seen, even if the certificate is not valid. */
 const namesDocument = (file: DocumentFileEntry): boolean =>
   isTrusted(file) || Boolean(file.signProps?.some(({ contentDigest }) => contentDigest !== undefined));
 

@@ -11,7 +11,7 @@ import { factsAtLastCheck, isSameDocument } from './isSameDocument';
 
 const seenOf = (file: DocumentFileEntry): SeenFile => {
   const { size, mtime, signProps } = { ...file, ...factsAtLastCheck(file) };
-  // Rows of attachments have no `mtime`, and their size comes from the letter, not from the file.
+  // Rows of attachments have no `mtime`. Their size comes from the letter, not from the file, so it cannot be compared.
   return mtime ? { size, mtime, signProps } : { signProps };
 };
 
@@ -35,7 +35,10 @@ function listedPaths(state: DocumentsState): ReadonlySet<string> {
   return new Set(lists.flatMap((list) => (list ?? []).map(({ path }) => path)));
 }
 
-/** Call this before adding `files` to a list. Also deletes the records of files that are no longer listed. */
+/**
+ * Records those `files` that no list contains yet, and deletes the records of files that are no longer listed. Call this before
+ * adding `files` to a list, or else they are not recorded.
+ */
 export function noteListed(state: DocumentsState, files: DocumentList): void {
   const listed = listedPaths(state);
   const known = Object.entries(withoutDraftProxy(state.seen)).filter(([path]) => listed.has(path));

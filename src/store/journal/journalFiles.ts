@@ -23,7 +23,8 @@ export const saveChosenJournalEntries = (
     const { data, errorMsgs } = await requestMain('saveJournalEntries', {
       entries: chosenEntries(getState(), index),
       originFilepath: getState().logJournal.journal[index]?.journalPath ?? '',
-      // With `facts`, the export fails if the file has changed. The current journal changes with each new entry.
+      // With `facts`, the export fails if the file has changed since it was loaded. Leave them out for the current journal, which
+      // changes with each new entry.
       ...(index !== '0' && { facts: getState().logJournal.journal[index]?.journalFacts }),
       createTmpFile,
     });

@@ -73,7 +73,10 @@ const initialState: JournalState = {
  */
 const frozen = <T>(list: readonly T[]): T[] => Object.freeze(list) as T[];
 
-/** Called when other entries are shown: hidden entries must not stay ticked, and the table selects its first row. */
+/**
+ * Unticks and deselects all entries. Call this when other entries are shown, or else hidden ones would stay ticked. The table
+ * then selects its first row.
+ */
 function clearSelection(state: JournalState, index: string): void {
   delete state.checkedEntriesIds[index];
   delete state.selectedNoteId[index];

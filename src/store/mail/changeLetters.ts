@@ -52,7 +52,7 @@ function countOn(state: MessagesState, changes: readonly CounterChange[]): void 
     const counters = virtualFolders[subtype];
     if (counters) state.virtualFolders = { ...virtualFolders, [subtype]: add(counters, some) };
   };
-  // Reports that have a list of their own are counted in no folder.
+  // While the list of reports is shown, assume that the changed letters are reports. The counters of folders leave reports out.
   if (showsReports(state)) {
     change(reports, changes);
     return;
@@ -73,10 +73,7 @@ function countOn(state: MessagesState, changes: readonly CounterChange[]): void 
   );
 }
 
-/**
- * Changes letters in all lists and opened tabs; every change of a shown letter goes through here. The counters of unread
- * letters follow, once for each letter.
- */
+/** Changes letters in all lists and opened tabs. The counters of unread letters follow, once for each letter. */
 export function changeLetters(state: MessagesState, ids: readonly number[], change: Change): void {
   const wanted = new Set(ids);
   const changed = new Map<number, readonly [MailMessage, MailMessage]>();
@@ -86,8 +83,8 @@ export function changeLetters(state: MessagesState, ids: readonly number[], chan
     changed.set(letter.id, changed.get(letter.id) ?? [letter, renewed]);
     return renewed;
   };
-  // Change opened letters first, because only the first change of each letter counts for the counters. In a list, the row of a
-  // conversation may stay unread although its newest letter is read.
+  // Change opened letters before the lists, because the counters follow the first change of each letter. A row in a list can
+  // mislead them: that of a conversation may stay unread although its newest letter is read.
   state.messagesToView = Object.fromEntries(
     Object.entries(originalState(state).messagesToView).map(([key, letters]) => [key, letters.map(renew)]),
   );
@@ -120,7 +117,10 @@ export interface Removal {
 export function removeLetters(state: MessagesState, { letters, targetFolderId }: Removal): void {
   const gone = new Set(letters.map(({ id }) => id));
   const { filter, filteredAmong, messagesToView, lists } = originalState(state);
-  /** Whether moved letters stay in a list: in that of saved letters, and among results of a search through all folders. */
+  /**
+   * Whether moved letters stay in a list. They do in the list of saved letters and in the results of a search through all
+   * folders, because both show letters from any folder.
+   */
   const isStaying = (key: ListKey): boolean =>
     targetFolderId !== undefined &&
     (key === SAVED || (key === 'filtered' && !filter.folder && filteredAmong === undefined));
@@ -142,7 +142,7 @@ export function removeLetters(state: MessagesState, { letters, targetFolderId }:
   const opened = messagesToView[0]?.filter(({ id }) => !gone.has(id));
   if (gone.has(state.selectedMessageId)) {
     const isOfConversation = opened && opened.length < messagesToView[0]!.length;
-    // The row of the conversation now shows the newest of its remaining letters.
+    // Keep the conversation selected: its row now shows the newest of the remaining letters.
     state.selectedMessageId = (isOfConversation && opened.at(-1)?.id) || 0;
   }
   if (opened) state.messagesToView = { ...messagesToView, 0: opened };
@@ -176,7 +176,7 @@ function without(list: LetterList, gone: ReadonlySet<number>): LetterList {
   return passed ? { ...list, count: Math.max(0, list.count - passed), rows, isHeld: true } : list;
 }
 
-/** Called when the database has caught up with the lists. A stale list is read again as soon as it is shown. */
+/** Marks all lists as stale and no longer held. Called when the database has finished all moves and deletions. */
 export const releaseLists = (state: MessagesState): void =>
   changeLists(state, ({ count, rows }) => ({ count, rows, isStale: true }));
 

@@ -74,7 +74,7 @@ function holdsThreads({ rows }: LetterList): boolean {
   return false;
 }
 
-/** Ticks letters. The list `chosen` keeps the data of the ticked letters and of the selected one. */
+/** Sets which letters are ticked. The list `chosen` keeps the data of the ticked letters and of the selected one. */
 function choose(state: State, ticked: readonly number[], known: readonly MailMessage[]): void {
   const letters = new Map(known.map((letter) => [letter.id, letter]));
   state.checkedMessagesIds = ticked;

@@ -29,7 +29,7 @@ export const REPORTS = `virtual.${FolderSubtype.reports}` satisfies ListKey;
 
 export interface LetterList {
   readonly count: number;
-  /** By their index in the list. Rows that were never in view are missing. */
+  /** By their index in the list. Rows that are not loaded are missing. */
   readonly rows: Readonly<Record<number, MailMessage>>;
   /** The database has changed, so the list is read again as soon as it is shown. */
   readonly isStale?: boolean;
@@ -37,7 +37,7 @@ export interface LetterList {
   readonly isHeld?: boolean;
 }
 
-/** Progress of an action on thousands of letters. */
+/** Progress of an action on so many letters that it takes several batches. */
 interface LongAction {
   readonly name: string;
   readonly done: number;

@@ -10,7 +10,7 @@ interface Replacement {
 
 /**
  * Replaces an opened letter whose row has changed, as when another program has moved it. Its tabs show the new row, and drafts
- * quote it.
+ * that quote the letter refer to the new row.
  */
 export function replaceOpened(state: MessagesState, { id, letter }: Replacement): void {
   const { messageDrafts, messagesToView, movedLetters, selectedMessageId } = originalState(state);

@@ -34,8 +34,8 @@ interface Saved {
 }
 
 /**
- * Undefined properties keep their stored values. If a single contact is updated, `lastInsertRowid` is its row, and `changes` is 0
- * if the contact was deleted.
+ * Inserts or updates contacts. Undefined properties keep their stored values. If a single contact is updated, `lastInsertRowid`
+ * is its row, and `changes` is 0 if the contact was deleted.
  */
 async function saveContacts(
   table: 'local_contacts' | 'tblLdapUser',
@@ -173,7 +173,8 @@ export async function loadLdapContactCertificates(contactId: number): Promise<re
   const rows = await queryDatabase<PkiItem>(query, [contactId], READING);
   if (rows.length === 0) throw undefined;
   const { data, errorMsgs } = await requestMain('convertCertificate', { data: rows, type: 'x509toObject' });
-  // Directory entries may also contain other data. Ignore these errors if at least one certificate can be read.
+  // Directories may contain other data beside the certificates. Errors about these are only in the journal, unless no certificate
+  // can be read.
   if (errorMsgs.length > 0 && data.length === 0) throw errorMsgs;
   return addCertificates([], data as readonly PkiItem[]);
 }

@@ -15,8 +15,9 @@ const selectChosen = ({ settings }: RootState, key: string) =>
   settings.settingsProfileDraft[key]?.selectedCertificatesOfEncryption;
 
 /**
- * Adds the certificates of contacts to a profile that is being edited, and checks them. Revoked ones are removed again if the
- * contact has a valid one. A notice lists contacts that have no certificate for encryption.
+ * Adds the certificates of contacts to a profile that is being edited, and checks them. Then removes those that
+ * `selectCertificatesOf` rejects, such as revoked ones if the contact has a valid one. A notice lists contacts that have no
+ * certificate for encryption.
  */
 export const addContactsToProfile =
   (key: string, contacts: readonly LocalContact[], route: string): AppThunk<Promise<void>> =>

@@ -52,7 +52,7 @@ export async function loadSignProfiles(): Promise<LoadedProfiles> {
   return { profiles, damaged, errorMsgs };
 }
 
-/** If the wanted id is already in use, for example by a damaged profile, takes the next free one. */
+/** Adds a profile. If the wanted id is already in use, for example by a damaged profile, takes the next free one. */
 const ADD = `INSERT INTO sign_profiles (id, profile) VALUES (coalesce(
   (SELECT max(id) + 1 FROM sign_profiles WHERE EXISTS (SELECT 1 FROM sign_profiles WHERE id = ?)), ?), ?)`;
 const REPLACE = 'INSERT OR REPLACE INTO sign_profiles (id, profile) VALUES (?, ?)';

@@ -3,7 +3,7 @@ import type { AppThunk } from '../state';
 import type { NoticePlace } from './errors';
 import { withFailureNotice } from './withFailureNotice';
 
-/** While the user drags the edge of a column or panel, its width changes many times a second. */
+/** While the user drags the edge of a column or panel, its width changes many times a second. It is stored after this pause. */
 const DEBOUNCE_MS = 200;
 const timers: Record<string, ReturnType<typeof setTimeout>> = {};
 

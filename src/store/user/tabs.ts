@@ -9,7 +9,10 @@ function show(state: UserState, index: number): void {
   else setTabEventLog(state, { index: -1, value: false });
 }
 
-/** Marks a tab with a new error, unless it is shown now. If it is the home tab and closed, the mark is on the logo. */
+/**
+ * Marks a tab with a new error, unless it is shown now. If `hasNewError` is false, removes the mark. If the home tab is closed,
+ * its mark is on the logo.
+ */
 export function markTab(state: UserState, route: string, hasNewError = true): void {
   const index = state.userTabs.findIndex((tab) => tab.route === route);
   if (hasNewError && index !== -1 && index === state.currentTab) return;

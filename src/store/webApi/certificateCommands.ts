@@ -72,7 +72,10 @@ export const removeFromExport =
     dispatch(webApiActions.chooseForExport({ key, certificates: left }));
   };
 
-/** Accepts the certificate that a web service wants to import. If the service has not named a store, the user chooses one. */
+/**
+ * Accepts the certificate that a web service wants to import. If the service has not named a store, the user chooses one, unless
+ * the certificate is that of another person. The user must also agree if it becomes a trusted root certificate.
+ */
 export const acceptImport =
   (command: Command<'importCertificate'>): AppThunk<Promise<void>> =>
   async (dispatch) => {

@@ -63,7 +63,7 @@ export const cancelCommandOfClosedTab =
     const state = getState();
     const command = selectCommandOfTab(state, `/${route}/:${index}`);
     if (command?.kind === 'signAndEncrypt' || command?.kind === 'verify') {
-      // A run that has started may still read the files.
+      // A run that has started may still read the files, so their folder must not be deleted yet.
       const areFilesInUse = route === 'processResult' || areFilesInUseElsewhere(state, index);
       dispatch(answerCommand(command, { resultFiles: [], isCanceled: true, areFilesInUse }));
     } else if (command && command.kind !== 'newLetter') dispatch(refuseCommand(command));

@@ -33,7 +33,7 @@ export const receiveQuestion =
   (question: APIParams): AppThunk =>
   (dispatch) => {
     dispatch(webApiActions.addQuestion(question));
-    // Reload the services: this one may be new, and its tab shows whether the connection is secure.
+    // Reload the services: the one that sent this command may be new, and its tab shows whether the connection is secure.
     if (!IN_DIALOGS.includes(question.kind)) void dispatch(loadTrustedServices());
     switch (question.kind) {
       case 'localApproval':

@@ -46,7 +46,10 @@ export interface CertificateRequests {
 
 /** Requests about files of certificate requests, their templates, and XML files with data to fill in. */
 export interface RequestFileRequests {
-  /** Returns the path of a certificate request file, found by file name or by the placeholder certificate in the store. */
+  /**
+   * Returns the path of a certificate request file, found by file name or by the placeholder certificate in the store. With
+   * `showInFolder`, also shows the file in the file manager.
+   */
   getRequestPath(params: RequestFileQuestion): string;
   /** Copies a certificate request file to a path that the user chooses. */
   exportRequest(path: string): void;
@@ -83,7 +86,7 @@ export interface CertificateWorkerFunctions {
   addCertToAddressBook(certificate: PkiItem): ServiceResult<true>;
   /**
    * Returns all certificates and CRLs. Unreadable ones are listed too, with an error in `errorMsgs`. With `isUpdateNeeded`, the
-   * store is reopened and revocation data is requested again.
+   * store is reopened, and the next certificate checks request revocation data again.
    */
   getCerts(isUpdateNeeded: boolean): ServiceResult<PkiItem[]>;
   /** Returns the certificate and then its issuers, each with its own `status` and `reason`. */
@@ -96,7 +99,7 @@ export interface CertificateWorkerFunctions {
     certificate: PkiItem & { readonly isForSigning?: boolean },
   ): ServiceResult<boolean> &
     Pick<PkiItem, 'reason' | 'isUnproven' | 'isRevoked' | 'isUnanswered' | 'isNotForEncryption'>;
-  /** With `isAsked`, revocation data is requested again, even if it is cached. */
+  /** With `isAsked`, the next certificate checks request revocation data again, even if it is cached. */
   getContainers(isAsked?: boolean): ServiceResult<KeyContainer[]>;
   installCertificateFromContainer(containerName: string): ServiceResult<void>;
   /**

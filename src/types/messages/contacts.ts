@@ -137,7 +137,10 @@ export interface ContactWorkerFunctions {
      */
     readonly isOwnId?: boolean;
   }): number;
-  /** Deletes contacts on their servers and on this computer. If some cannot be deleted, rejects with their errors. */
+  /**
+   * Deletes contacts on their servers and on this computer. If some cannot be deleted, rejects with their errors, but deletes the
+   * others all the same.
+   */
   deletecardDavContact(ids: readonly (number | string)[]): true;
   /** Marks contacts as deleted, or restores them. Returns the number of contacts. */
   cardDavContactsChangeBasketState(contacts: readonly Pick<LocalContact, 'id' | 'isInTheBasket'>[]): number;

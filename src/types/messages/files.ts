@@ -66,7 +66,10 @@ export interface AttachmentRequests {
 
 export type InlineImage = Omit<InlineImageRecord, 'mailAccountId' | 'signId'>;
 
-/** Requests to print. They open a PDF document in its default application, and reject if that is impossible. */
+/**
+ * Requests to print. They open a PDF document in its default application, where the user can print it. They reject if that is
+ * impossible.
+ */
 export interface PrintRequests {
   /** `arrayBuffer` is a PDF document. */
   printDocument(request: { readonly arrayBuffer?: Uint8Array }): void;
@@ -87,7 +90,7 @@ export interface FileWorkerFunctions {
   getDroppedFiles(drop: { readonly paths: readonly string[] }): ServiceResult<ListedFile[]>;
   /** Returns the files directly in a folder. `data` is undefined if the folder cannot be read. */
   getFilesFromFolder(folder: string): ServiceResult<DescribedFile[]>;
-  /** Like `getFilesFromFolder`, but returns a long list in parts, and no list if the folder still has the `mark` of `known`. */
+  /** Like `getFilesFromFolder`, but returns a long list in parts, and no list if its `mark` is still the same as `known`. */
   getChangedFolder(question: { readonly folder: string; readonly known?: string }): FolderContents;
   /** Returns the next part of a long list; empty if another folder was read since. */
   getMoreFiles(place: { readonly mark: string; readonly from: number }): DescribedFile[];
@@ -110,14 +113,17 @@ export interface FolderContents extends ServiceResult<DescribedFile[]> {
 
 export interface ChangedFilesQuestion {
   readonly files: readonly FileFacts[];
-  /** The check is not urgent, for example because the user has just returned to a list. */
+  /**
+   * For checks that the window repeats regularly. If an earlier check of a file is still running, its result is used for this one
+   * too, so that a drive that does not respond is asked only once.
+   */
   readonly isRoutine?: boolean;
 }
 
 /** Functions of the backend worker for attachments of stored letters. */
 export interface AttachmentWorkerFunctions {
   getMailAttachmentsCount(): number;
-  /** Returns no `data` if the list still has the `mark` of `known`. */
+  /** Returns no `data` if the `mark` of the list is still the same as `known`. */
   getMailAttachmentsList(question: { readonly known?: string }): {
     readonly data?: MailAttachmentEntry[];
     readonly mark?: string;
@@ -127,7 +133,7 @@ export interface AttachmentWorkerFunctions {
    * would block the main process.
    */
   writeAttachments(order: WriteAttachmentsRequest): string[];
-  /** Whether the file of an attachment exists. */
+  /** Whether the file of an attachment exists. If it is missing, tries to restore it from the letter first. */
   checkAttachmentFileAvailability(path: string): boolean;
   /**
    * Returns the paths of attachments that are deleted, or whose path now belongs to another letter. If only the file is missing,

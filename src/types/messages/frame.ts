@@ -10,7 +10,7 @@ import type { APIParams, ApiFiles, CertificateSection } from '../webApi';
 export interface FrameRequests {
   /** The page has registered its listeners, so links and files that were opened during the start can be sent to it. */
   pageReady(): void;
-  /** Response to `programEnds`. False if a letter could not be saved: then the program keeps running. */
+  /** Response to `programEnds`. False if a letter could not be saved: then the program only quits if the system shuts down. */
   pageIsDone(isAllKept: boolean): void;
   closeWindow(): void;
   minimizeWindow(): void;
@@ -60,7 +60,7 @@ export interface PreloaderRequests {
   closePreloader(): void;
 }
 
-/** Global options, the crypto log, and the path of the user's documents. */
+/** Global options, the crypto log, and the path of the Archive, the user's folder of documents. */
 export interface SettingsWorkerFunctions {
   setGlobalOption(change: { option: string; value: boolean }): void;
   getGlobalOption(option: string): boolean;
@@ -71,8 +71,8 @@ export interface SettingsWorkerFunctions {
 /** Messages from the main process to the worker about the page. */
 export interface PageWorkerFunctions {
   /**
-   * The page has crashed and is being reloaded. Cancels open questions to the user, and stops running batches. Returns true if
-   * there were any batches.
+   * The page has crashed and is being reloaded. Cancels open questions to the user, stops running batches, and reports letters
+   * that were not sent. Returns true if there were any batches.
    */
   pageIsNew(): boolean;
 }
@@ -110,7 +110,7 @@ export interface FrameChannels {
   quitQuestion: true;
   /** The processing that `quitQuestion` was about has ended. */
   workIsOver: true;
-  /** Quits the program, after asking the user about unsaved changes in forms. */
+  /** The page must ask the user about unsaved changes in forms, and then quit the program. */
   changesQuestion: true;
   /** Makes the preloader ask the user whether to import signing profiles of earlier versions. */
   showImportDialog: true;

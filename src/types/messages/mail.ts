@@ -47,7 +47,7 @@ type ListCounts = Pick<PreviewPageRequest, 'accountId' | 'folderId' | 'hideRepor
 
 /**
  * Lists of letters, their counters, and the contents of single letters. In lists, letters have no HTML and only the beginning of
- * their text, except for drafts.
+ * their text.
  */
 export interface MailListFunctions {
   /**
@@ -65,7 +65,7 @@ export interface MailListFunctions {
     request: Pick<PreviewPageRequest, 'offset' | 'count' | 'hideReports'> & RowsWanted,
   ): ThreadPreview[];
   getLocalThreadsCount(): ItemCounts;
-  /** Delivery and read reports. */
+  /** Returns the delivery notifications and read receipts that an account has received. */
   getReports(
     request: { readonly accountId: number } & Pick<PreviewPageRequest, 'offset' | 'count'> & RowsWanted,
   ): StoredPreview[];
@@ -85,7 +85,10 @@ export interface MailListFunctions {
   /** Returns attachments with their content. If a stored file is missing, it is restored from the letter. */
   getAttachments(previewId: number): StoredAttachment[];
   listAttachments(previewId: number): ListedAttachment[];
-  /** Returns the current data of a letter. `data` is undefined if the letter is deleted. */
+  /**
+   * Returns the current data of a letter. If no letter has the id `previewId`, searches the folder for the Message-ID. `data` is
+   * undefined if the letter is deleted.
+   */
   getUpdatedPreview(letter: {
     readonly previewId: number;
     readonly messageId: string;
@@ -115,20 +118,26 @@ export interface MailListFunctions {
 export interface MailSyncFunctions {
   /** Downloads new mail for all accounts. */
   syncMail(): ServiceResult<MailSyncResult[]>;
-  /** Downloads the inbox of a new account. The other folders follow in the background, and are reported by `autoSyncMail`. */
+  /**
+   * Downloads the newest letters in the inbox of a new account. Older letters and other folders follow in the background, and are
+   * reported by `autoSyncMail`.
+   */
   mailInitialSync(request: { readonly accountId: number }): ServiceResult<MailSyncResult>;
 }
 
 /** Actions of the user on stored letters. */
 export interface LetterFunctions {
-  /** `data` is true if all changes succeeded. */
+  /** Changes flags of letters, such as "read", here and on the mail servers. `data` is true if all changes succeeded. */
   processFlagChanges(changes: readonly FlagChange[]): ServiceResult<boolean>;
   /** Moves letters to another folder of the same account. */
   movingMessagesToFolders(request: MoveMessagesRequest): ServiceResult<MailOperationResult>;
   moveMessagesBetweenAccounts(request: MoveBetweenAccountsRequest): ServiceResult<MessageMoveResult[]>;
   /** Deletes letters for good, instead of moving them to the trash. */
   deleteMessage(request: DeleteMessagesRequest): ServiceResult<MailOperationResult>;
-  /** Uploads letters that are stored only on this computer to their mail servers. `removeMessagesFromServer` does the reverse. */
+  /**
+   * Uploads letters that are stored only on this computer to their mail servers. `removeMessagesFromServer` does the reverse: it
+   * deletes letters on the server, and keeps them on this computer.
+   */
   appendMessagesToServer(letters: readonly MessageRef[]): LetterPlaceResult[];
   removeMessagesFromServer(letters: readonly MessageRef[]): LetterPlaceResult[];
   appendThreadsToServer(threadIds: readonly number[]): ThreadsPlaceResult;
@@ -190,7 +199,7 @@ export type SendObstacle = 'unreachable' | 'later' | 'refused' | 'tooLarge' | 'u
 
 export interface MailAccountFunctions {
   getMailConnectionProfiles(): MailAccountProfile[];
-  /** Returns the id of a new account. */
+  /** Returns the id of a new account or, with `editMode`, the number of changed rows. */
   saveMailConnectionProfile(request: {
     readonly connectionParams: MailAccountRecord;
     readonly editMode: boolean;
@@ -200,14 +209,17 @@ export interface MailAccountFunctions {
   /** Tests the connection settings. Rejects with a `ConnectionError`. */
   connectionMailAccount(connection: MailConnectionForm): ConnectionTestResult;
   createServerSpecialFolders(connection: MailConnectionForm): ServerFoldersResult;
-  /** Creates and deletes folders of a stored account according to `defaultFolders`. */
+  /**
+   * Creates the folders of a stored account that `defaultFolders` requires. With `editMode`, also deletes local folders that are
+   * empty and no longer required.
+   */
   initDeafaultMailFolders(request: {
     readonly accountId: number;
     readonly defaultFolders: Readonly<Record<string, SpecialFolderInfo>>;
     readonly capabilityCreateSpecialUse: boolean;
     readonly editMode: boolean;
   }): boolean;
-  /** Whether the path exists. Rejects if this cannot be determined. */
+  /** Whether the path exists. False for a relative path. Rejects if this cannot be determined. */
   getFolderStatus(path: string): boolean;
 }
 
@@ -217,7 +229,7 @@ export interface MailRuleFunctions {
     readonly accountId: number;
     readonly rule: MailProcessingRule;
   }): number;
-  /** Applies rules to all stored letters. Failures are reported by `ruleErrors`. */
+  /** Applies rules to all stored incoming letters. Failures are reported by `ruleErrors` and `routeErrors`. */
   applyRulesToIncoming(request: {
     readonly accountId: number;
     readonly rules: readonly MailProcessingRule[];
@@ -241,7 +253,7 @@ export type MailWorkerFunctions = MailListFunctions &
   MailRuleFunctions;
 
 export interface MailPushes {
-  /** Results of background syncs, and of storing copies of sent letters. */
+  /** Results of background work on letters: syncs, rules, mailings, and uploads of drafts and sent letters. */
   autoSyncMail: {
     readonly data: readonly (MailSyncResult | MailOperationResult)[];
     readonly errorMsgs?: ErrorMsg[];

@@ -1,5 +1,5 @@
-// Encrypts and decrypts single blocks with 28147-89 or Magma. These differ only in their byte order, so callers pass blocks
-// as 64-bit numbers. The lower half enters the first round.
+// Encrypts and decrypts single blocks with 28147-89 or Magma. Both have the same rounds but a different byte order, so callers
+// convert blocks to 64-bit numbers. The lower half enters the first round.
 
 /**
  * The state of an algorithm between calls. It starts with the key: eight words in the order of the first rounds. Callers

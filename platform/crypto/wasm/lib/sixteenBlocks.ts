@@ -1,5 +1,5 @@
-// Encrypts 16 blocks at a time with 28147-89, several times faster than one by one. A vector, called slice, holds byte i of
-// all blocks, so that a single instruction looks up four bits of each block in a table of 16 entries.
+// Encrypts 16 blocks at a time with 28147-89 or Magma, several times faster than one by one. A vector, called slice, holds
+// byte i of all blocks, so that a single instruction looks up four bits of each block in a table of 16 entries.
 import { KEY, substitute } from './rounds28147';
 
 const WORK_BYTES = 3 * 128 + 8 * 96;

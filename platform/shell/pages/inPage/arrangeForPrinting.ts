@@ -27,8 +27,8 @@ export async function arrangeForPrinting(documents: readonly string[]): Promise<
   }
   for (const part of pale) part.style.setProperty('color', 'black', 'important');
   await Promise.allSettled(pictures.map((picture) => picture.decode()));
-  // Wide pictures shrink by themselves. Otherwise `shrinkToPaper` would shrink the whole document, and
-  // its text would be too small to read.
+  // Shrinks only the wide pictures. Otherwise `shrinkToPaper` would shrink the whole document, and its
+  // text would be too small to read.
   const room = document.body.clientWidth;
   for (const picture of pictures)
     if (picture.offsetWidth > room) picture.style.zoom = String(room / picture.offsetWidth);

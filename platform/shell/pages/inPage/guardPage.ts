@@ -71,12 +71,12 @@ export function guardPage({ hidesOnClose }: PageSetup, menus: Menus, tell: Tell)
     node !== undefined &&
     (/^(input|textarea)$/.test((node as Element).localName ?? '') || (node as HTMLElement).isContentEditable);
 
-  /** The browser would open a file or link that is dropped where the page does not accept it. */
+  /** Prevents drops where the page does not accept them, or else the browser would open the dropped file or link. */
   function holdDrop(event: DragEvent): void {
     if (event.defaultPrevented) return;
     if (!event.dataTransfer?.types.includes('Files') && takesText(event.composedPath()[0])) return;
     event.preventDefault();
-    // Not on "dragenter": a drop right after it, before any "dragover", must still reach the page.
+    // `dropEffect` stays as it is on "dragenter": a drop right after it, before any "dragover", must still reach the page.
     if (event.dataTransfer && event.type === 'dragover') event.dataTransfer.dropEffect = 'none';
   }
 
@@ -106,6 +106,6 @@ export function guardPage({ hidesOnClose }: PageSetup, menus: Menus, tell: Tell)
 
   watch(window);
   document.addEventListener('load', watchFrame, true);
-  // The user can click in a letter before its "load" event, which waits for all pictures.
+  // Also on "mouseover", because the user can click in a letter before its "load" event, which waits for all pictures.
   document.addEventListener('mouseover', watchFrame, true);
 }

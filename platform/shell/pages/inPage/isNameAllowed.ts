@@ -1,6 +1,6 @@
 import type { NameRule } from '../../types';
 
-/** Checked both in the page and in this process. */
+/** Runs in the page, and again in the Node.js process. */
 export function isNameAllowed(rule: NameRule, name: string): boolean {
   return rule.names.includes(name) || (rule.stems ?? []).some((stem) => name.includes(stem));
 }

@@ -1,4 +1,4 @@
-// Both functions run in the page and in this process.
+// Both functions run in the page and in the Node.js process.
 
 /** Replaces bytes, which JSON cannot carry, by `{ $bytes: TEXT }`. Copies only objects that contain bytes. */
 export function packBytes(value: unknown, toText: (bytes: Uint8Array) => string): unknown {

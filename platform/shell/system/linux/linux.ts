@@ -41,7 +41,7 @@ export const linux: System = {
   },
 };
 
-/** Also adds the program to the menu of the desktop. */
+/** Returns the file that registers the program for links of the scheme. It also adds the program to the desktop's menu. */
 function desktopEntry(
   scheme: string,
   command: readonly string[],

@@ -48,7 +48,8 @@ export class X11Window implements NativeWindow {
     this.#withdraw();
     x.ChangeWindowAttributes(window, { overrideRedirect: false });
     if (this.#shape.isFrameless) {
-      // The property's type must have the same name as the property, or else window managers ignore it. 2: decorations, 0: none.
+      // The property's type must have the same name as the property, or else window managers ignore it.
+      // The flag 2 makes the third value count: 0 for no decorations.
       x.ChangeProperty(0, window, atoms._MOTIF_WM_HINTS, atoms._MOTIF_WM_HINTS, 32, [2, 0, 0, 0, 0]);
     }
     await this.#center({
@@ -59,7 +60,7 @@ export class X11Window implements NativeWindow {
   }
 
   /**
-   * Centers the window if it is off the screen, for example because a monitor was removed. With
+   * Centers the window if a part of it is off the screen, for example because a monitor was removed. With
    * `mayStandAside`, only the middle of its top edge must be visible.
    */
   async #comeIntoView(mayStandAside = false): Promise<void> {
@@ -85,7 +86,8 @@ export class X11Window implements NativeWindow {
     const window = this.#window;
     const { isVisible, isMinimized, isMaximized } = await this.state();
     if (isMinimized) await this.#setSizeHints();
-    // The window manager places maximized windows. The user may have moved a visible window partly off the screen on purpose.
+    // The window manager places maximized windows itself. A visible window may stay partly off the screen,
+    // because the user may have moved it there on purpose.
     if (!isVisible || !isMaximized) await this.#comeIntoView(isVisible && !isMinimized);
     if (!this.#isVisible) {
       const shown = nextEvent(
@@ -113,7 +115,7 @@ export class X11Window implements NativeWindow {
     const { WM_HINTS = 0, ATOM = 0 } = x.atoms;
     const [flags = 0, input = 1, , ...more] = await readNumbers(this.#desktop, window, WM_HINTS);
     x.ChangeProperty(0, window, WM_HINTS, WM_HINTS, 32, [flags | STATE_HINT, input, state, ...more]);
-    // Holds the time of the last key press. Because it is long ago, the window manager would not give the window the focus.
+    // The property holds the time of the last key press. That is long ago, so the window manager would not focus the window.
     x.DeleteProperty(window, atoms._NET_WM_USER_TIME);
     const states = [
       ...(this.#wasMaximized ? [atoms._NET_WM_STATE_MAXIMIZED_HORZ, atoms._NET_WM_STATE_MAXIMIZED_VERT] : []),
@@ -149,7 +151,7 @@ export class X11Window implements NativeWindow {
     for (let tries = 0; tries < 20 && (await this.#area()).width === maximized.width; tries++) {
       await wait(POINTER_GAP_MS);
     }
-    // The browser restores the old position, even if there is no monitor any more.
+    // The browser restores the old position, even if there is no monitor at this position any more.
     await this.#comeIntoView();
   }
 

@@ -22,7 +22,7 @@ async function missingOf(files: readonly AttachmentQuestion[]): Promise<Attachme
   return missing;
 }
 
-/** Attachments of stored letters, as the documents archive lists them. */
+/** Functions for attachments of stored letters, which the window lists among the documents. */
 export const attachmentFunctions: WorkerHandlers<AttachmentWorkerFunctions> = {
   getMailAttachmentsCount: async () => {
     const about = {

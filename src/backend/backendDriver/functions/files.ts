@@ -18,7 +18,7 @@ import { report, resultOf } from '../../report';
 
 const service = SECTION.documents;
 
-/** Longer than a network drive needs to wake up. A disconnected one never responds. */
+/** Timeout for drives. A network drive needs less time to wake up, and a disconnected one never responds. */
 const DRIVE_SILENCE_MS = 60_000;
 
 /** Maximum number of files in a response. A longer response would delay all others. */

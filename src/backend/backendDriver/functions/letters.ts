@@ -83,7 +83,7 @@ const settled = new Map<number, Promise<unknown>>();
 
 /** Functions for stored letters. */
 export const letterFunctions: WorkerHandlers<LetterFunctions> = {
-  // Errors are not logged: the flags are stored here, and the next sync updates the server.
+  // Errors are not logged: the flags are stored on this device, and the next sync sends them if the server was unreachable.
   processFlagChanges: async (changes) => {
     const { status, errorMsgs } = await saveFlags(changes);
     const operation = 'Обновление флагов сообщения';

@@ -88,7 +88,7 @@ export const mailAccountFunctions: WorkerHandlers<MailAccountFunctions> = {
     const { data = false, errorMsgs } = await resultOf(
       { ...about, service, operation: 'Сортировка писем' },
       async () =>
-        // A relative path could lead to another folder after the next start.
+        // False for a relative path, which could lead to another folder after the next start.
         isAbsolute(path) &&
         stat(path).then(
           () => true,

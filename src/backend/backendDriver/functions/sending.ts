@@ -60,7 +60,10 @@ function tryTo(work: () => void): void {
   }
 }
 
-/** Sends a letter. Its draft is marked until the letter is sent and its copy is stored. */
+/**
+ * Sends a letter. Its draft is marked until the letter is sent and its copy is stored, so that the user is warned if the process
+ * is killed before that.
+ */
 async function send(params: SendMessageParams) {
   const { id } = params.message;
   const begin = () => tryTo(() => dataBase.markAsHandedOver(id));

@@ -2,7 +2,7 @@ import type { WebApiWorkerFunctions, WorkerHandlers } from '../../../types/messa
 import { runCommand } from '../../webApi/runCommand';
 import { cancelServiceCommands, cancelCommandsOf, noteServed } from '../../webApi/runningCommands';
 
-/** Command URLs of web services and local programs. */
+/** Functions for the commands that web services and local programs send as URLs. */
 export const webApiFunctions: WorkerHandlers<WebApiWorkerFunctions> = {
   handleAPICalls: async (call) => {
     await runCommand(call);

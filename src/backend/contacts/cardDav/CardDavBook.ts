@@ -30,7 +30,7 @@ export class CardDavBook {
     readonly isFileListing: boolean,
   ) {}
 
-  /** Logs in and opens an address book: the one at the typed URL, else one of `used`, else the first. */
+  /** Logs in and opens an address book: the one at the typed URL, else one that was used before (`used`), else the first. */
   static async open(
     access: Access,
     used: readonly string[] = [],
@@ -75,7 +75,7 @@ export class CardDavBook {
     return urls.filter(this.isCard).map((url) => ({ url, eTag: '' }));
   }
 
-  /** Returns the cards with their texts. Cards that the server no longer has are missing. */
+  /** Returns the cards with their texts. Cards that the server no longer has are left out. */
   async read(urls: readonly string[]): Promise<ServerCard[]> {
     if (urls.length === 0) return [];
     const paths = urls.map((url) => new URL(this.whole(url)).pathname);
@@ -195,14 +195,17 @@ export class CardDavBook {
 const isPage = async (response: Response): Promise<boolean> =>
   response.status === 200 && /<html/i.test(await response.text());
 
-/** Removes the prefix "W/", which compressing proxies add: `If-Match` never matches such a weak ETag. */
+/**
+ * Returns an `If-Match` header. Compressing proxies add the prefix "W/" to ETags; it is removed, because such a weak ETag never
+ * matches.
+ */
 const ifMatch = (eTag: string): Record<string, string> =>
   eTag ? { 'if-match': eTag.replace(/^W\//, '') } : {};
 
-/** `davRequest` turns ETags that look like numbers into numbers. */
+/** Returns an ETag as text, because `davRequest` turns ETags that look like numbers into numbers. */
 const tagOf = (value: unknown): string => (['string', 'number'].includes(typeof value) ? String(value) : '');
 
-/** Some servers send the text as CDATA, which `davRequest` returns as an object. */
+/** Returns the text of an XML element. Some servers send it as CDATA, which `davRequest` returns as an object. */
 function textOf(value: unknown): string {
   const text = (value as { _cdata?: string | string[] } | undefined)?._cdata ?? value;
   return Array.isArray(text) ? text.join('') : typeof text === 'string' ? text : '';

@@ -34,7 +34,9 @@ type Found = Required<Pick<DAVResponse, 'href'>> & Pick<DAVResponse, 'props'>;
 export class CardDavServer {
   readonly home: URL;
   private readonly fetchAnywhere: typeof fetch;
-  /** The first error. `createAccount` goes on with other discovery URLs and reports only the last error. */
+  /**
+   * The first error, which `findBooks` throws. `createAccount` goes on with other discovery URLs and reports only the last error.
+   */
   private failure?: Error;
   /** A busy status from one discovery URL; thrown only if there is no `failure`. */
   private overload?: Error;
@@ -117,7 +119,7 @@ export class CardDavServer {
     const [first] = answers;
     if (!(first?.raw as { multistatus?: object } | undefined)?.multistatus)
       throw this.refusal({ status: first?.status ?? 0, statusText: first?.statusText ?? '' });
-    // `davRequest` returns one entry without `href` for an empty list.
+    // For an empty list, `davRequest` returns one entry without `href`, which is left out.
     return answers.flatMap(({ href, ok, props }) => (href && ok ? [{ href, props }] : []));
   }
 

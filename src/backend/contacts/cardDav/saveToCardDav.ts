@@ -18,8 +18,8 @@ import type { CardDavBook, ServerCard } from './CardDavBook';
 import { openAccount, storeCards } from './synchronizeFromCardDav';
 
 /**
- * Returns the row id of the new contact. With `isOwnId`, `contact.UID` was made for the form: if the server's first response was
- * lost, saving again updates the card instead of adding another.
+ * Returns the row id of the new contact. With `isOwnId`, the contact form has generated `contact.UID`: if the server's first
+ * response was lost, saving again updates the card instead of adding another.
  */
 export async function saveNewContactToCardDav(
   account: CardDavAccount,
@@ -63,7 +63,7 @@ export async function updateContactToCardDav(
   const certificates = withoutCertificates(edited.certificates ?? [], fetched);
   // True if the user has removed the birthday. A birthday without a year is never shown, so it stays on the card.
   const isBirthdayOut = before.birthday && !edited.birthday;
-  // Earlier versions did not show these certificates, so the user cannot have removed them.
+  // Earlier versions did not show these certificates, so the user cannot have removed them, and they stay on the card.
   const unseen = unseenCertificates(old, before);
   const merged = [
     ...mergeUnsupportedFieldsFromOldCardToNewCard(
@@ -96,7 +96,7 @@ function unseenCertificates(card: VCard, { certificates }: LocalContact): VCard 
   });
 }
 
-/** If the server rejects the deletion, the contact stays stored here, too. */
+/** Deletes the contact on its server, then here. If the server rejects the deletion, the contact stays in both places. */
 export async function deleteCardDavContact(
   id: number,
   open: typeof openAccount = openAccount,
@@ -104,7 +104,7 @@ export async function deleteCardDavContact(
   const { url, eTag, cdAccountId } = dataBase.getCardDavContact(id);
   const account = dataBase.getCardDavAccount(cdAccountId!);
   if (url) {
-    // If the account only downloads, the next sync would bring the contact back.
+    // Throws if the account only downloads contacts, because the next sync would bring the contact back.
     expectWritable(account);
     const book = await open(account);
     if (!(await book.remove({ url, eTag: eTag ?? '' }))) throw await conflictError(url, { account, book });
@@ -122,7 +122,10 @@ interface Place {
   readonly book: CardDavBook;
 }
 
-/** Adds a name if there is none, because servers reject such cards. Leaves out empty phone numbers, which phones would show. */
+/**
+ * Returns the text of a card. Adds a name if there is none, because servers reject cards without one. Leaves out empty phone
+ * numbers, which phones would show.
+ */
 function textFor(card: VCard): string {
   const filled = card.filter((one) => one.name !== 'TEL' || textOf(one).trim() !== '');
   if (propertiesOf(card, 'FN').length > 0) return writeVCard(filled);

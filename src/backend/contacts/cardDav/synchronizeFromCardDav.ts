@@ -87,7 +87,8 @@ export async function storeCards(
     const marks = dataBase.getCardDavETags(account.id);
     const stored = new Map(marks.map(({ url, id }) => [url, id]));
     const moved = new Map<string, number>();
-    // Use 0 if several contacts have the same UID, because any of them may have moved.
+    // 0 means that the contact has not moved. It is also used if several contacts have the same UID, because any of them may have
+    // moved.
     for (const { url, UID, id } of marks) if (UID) moved.set(UID, gone.has(url) && !moved.has(UID) ? id : 0);
     people.forEach(({ info: { url } }, index) => {
       const UID = contacts[index]!.contact.UID ?? '';
@@ -144,7 +145,10 @@ function withLandline(contact: LocalContact, id: number | undefined): LocalConta
     : { ...contact, cityNumber: '', extension: '' };
 }
 
-/** Returns the stored certificates of a contact that came from links in its card, if any of these links is in `unread`. */
+/**
+ * Returns the stored certificates of a contact that came from links in its card, if the download from any of these links has
+ * failed (`unread`). They are kept until it succeeds.
+ */
 function certificatesBefore(id: number | undefined, unread: readonly string[]): readonly PkiItem[] {
   if (!id) return [];
   const [card = []] = readVCards(dataBase.getCardDavContact(id).vCard ?? '');
@@ -152,7 +156,9 @@ function certificatesBefore(id: number | undefined, unread: readonly string[]): 
   return fetchedCertificates(card, dataBase.getCardDavContactAsLdapContact(id)?.certificates);
 }
 
-/** ETags of groups and unreadable cards, by URL. They are skipped until they change, instead of being reported at each sync. */
+/**
+ * ETags of group cards and unreadable cards, by URL. They are skipped until they change, instead of being reported at each sync.
+ */
 const passedOver = new Map<string, string>();
 
 function personOf({ url, eTag, vCard }: ServerCard, { name }: CardDavAccount): VCard | undefined {

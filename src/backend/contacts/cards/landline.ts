@@ -12,8 +12,8 @@ export const landlineOf = ({ cityNumber, extension }: LocalContact): string =>
   [cityNumber === EMPTY_PHONE ? '' : cityNumber, extension && `вн. ${extension}`].filter(Boolean).join(' ');
 
 /**
- * Moves the landline of an imported contact from `mobileNumber` to its own fields. It is the marked number, or else the first one
- * with an extension.
+ * Moves the landline of an imported contact from `mobileNumber` to its own fields. The landline is the marked number, or else the
+ * first one with an extension.
  */
 export function takeLandline(contact: LocalContact, card: VCard): LocalContact {
   const phones = contact.mobileNumber ?? [];

@@ -47,7 +47,10 @@ export function cardOf(contact: LocalContact): VCard {
 const filled = (name: string, text: string | null | undefined): VCard =>
   text?.trim() ? [property(name, text.trim())] : [];
 
-/** Returns the mobile numbers, then the landline. An empty landline is included, unless the contact lacks the field. */
+/**
+ * Returns the mobile numbers, then the landline. An empty landline is returned as an empty text, unless the contact has no
+ * `cityNumber` field.
+ */
 function phonesOf({ mobileNumber, cityNumber }: LocalContact): string[] {
   const office = cityNumber === undefined ? [] : [cityNumber ?? ''];
   return [...(mobileNumber ?? []).map(({ value }) => value), ...office].filter(
@@ -57,7 +60,7 @@ function phonesOf({ mobileNumber, cityNumber }: LocalContact): string[] {
 
 /**
  * Whether the certificate's text is available. Contacts of earlier versions may only have the hash of a certificate that is no
- * longer in the store. It is left out, or else the export would fail.
+ * longer in the store. Such a certificate is left out, or else the export would fail.
  */
 const hasText = ({ x509, hash }: PkiItem): boolean =>
   Boolean(x509 || (hash && certStore.find({ type: ['CERTIFICATE'], hash }).length > 0));

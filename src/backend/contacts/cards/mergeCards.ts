@@ -33,8 +33,8 @@ export function mergeUnsupportedFieldsFromOldCardToNewCard(newCard: VCard, oldCa
 }
 
 /**
- * Which properties of a name the contact shows. A `single` property may be unreadable, so the old one is kept until there is a
- * new one.
+ * Which of the properties with one name, such as TEL, the contact shows. A `single` property may be unreadable, so the old one is
+ * kept until there is a new one.
  */
 type Shown = 'all' | 'first' | 'certificates' | 'single';
 
@@ -69,8 +69,8 @@ const isSame = (old: VCardProperty, one: VCardProperty): boolean =>
   old.name === one.name && (meaningOf(old) === meaningOf(one) || hasUnitsInName(old, one));
 
 /**
- * Earlier versions stored the units in the company name, as in "Завод;Продажи". Such contacts stay so until their cards are read
- * again.
+ * Whether the contact still has the units in its company name, as in "Завод;Продажи". Earlier versions stored them so, and such
+ * contacts only change when their cards are read again.
  */
 const hasUnitsInName = (old: VCardProperty, one: VCardProperty): boolean =>
   one.name === 'ORG' && textOf(one) === componentsOf(old).join(';') && componentsOf(one).length === 1;

@@ -67,7 +67,8 @@ export function directoryUrl({ serverUrl, port }: Pick<LdapProfile, 'serverUrl' 
   if (!host) throw new Error('Не указан адрес сервера LDAP');
   const typedPort = ownPort ?? String(parseIntOrZero(port) || '');
   const isProtected = /s$/i.test(scheme ?? '') || TLS_PORTS.includes(typedPort);
-  // Earlier versions ignored `port` if `serverUrl` was a whole URL, so a stored profile may have "ldaps://dc.ru" with port 389.
+  // Ignore a port without TLS beside "ldaps://": earlier versions never used `port` if `serverUrl` was a whole URL, so a stored
+  // profile may have "ldaps://dc.ru" with port 389.
   const number = isProtected && !ownPort && PLAIN_PORTS.includes(typedPort) ? '' : typedPort;
   return `${isProtected ? 'ldaps' : 'ldap'}://${host}:${number || (isProtected ? 636 : 389)}`;
 }
@@ -137,7 +138,7 @@ export class Directory {
       }
     } catch (error) {
       if (!LIMITS.includes(codeOf(error)!)) throw error;
-      // `search` returns partial results only if the request has a `sizeLimit`.
+      // `search` returns partial results only if the request has a `sizeLimit`, so always set one.
       const rest = { ...options, sizeLimit: limit || MOST_ENTRIES };
       const entries = count > 0 ? [] : (await this.client.search(base, rest)).searchEntries;
       yield { entries, isCut: true };

@@ -17,7 +17,10 @@ const RUN = { service, operation: 'Синхронизация контактов
 const IDLE_GAP_MS = 180_000;
 const OVERDUE_GAP_MS = 500;
 
-/** Ids of the profiles whose login was rejected. */
+/**
+ * Ids of the profiles whose login was rejected. They are not retried early, because many servers lock the account after several
+ * attempts.
+ */
 const rejectedLogins = new Set<number>();
 
 /** Seconds until the next automatic update; 0 or less if it is due. */
@@ -83,7 +86,10 @@ export async function synchronizeAllLdapProfiles(
   };
 }
 
-/** Keeps the local copies of the directories up to date. The first run updates all of them, later runs those that are due. */
+/**
+ * Keeps the local copies of the directories up to date. The first run updates all automatic ones, later runs only those that are
+ * due.
+ */
 export class LdapProfilesAutoSynchronizer extends Autosynchronizer {
   private isForced = true;
 

@@ -12,7 +12,7 @@ export function bufferLdapMessages(client: Client): void {
   const read = messageParser.read.bind(messageParser);
   let pieces: Buffer[] = [];
   let missing = 0;
-  // The parser itself calls `read` again with the bytes that follow a message.
+  // The parser itself also calls this method, with the bytes that follow a message in the same packet.
   messageParser.read = (data, asked) => {
     pieces.push(data);
     missing -= data.length;

@@ -21,7 +21,7 @@ type Asked = LdapProfile & { readonly possibleAttributes?: readonly string[] };
 
 /**
  * Copies the people of a directory into the database; later calls copy only those changed since. Returns how many were received.
- * `onIncomplete` is called if there are more.
+ * `onIncomplete` is called if the directory has more than were received.
  */
 export async function synchronizeWithLdap(
   profile: Asked,
@@ -86,7 +86,8 @@ async function download(profile: Asked, onIncomplete?: (record: ErrorMsg) => voi
       logger.info(record);
       onIncomplete?.(record);
     } else if (isWanted({ ...profile, searchBase })) {
-      // Without a stored time, all people were requested. Delete the others: they are from before the user changed the settings.
+      // Without a stored time, all people were requested. Delete stored contacts that are not among them: they are from before
+      // the user changed the settings.
       if (!stored) dataBase.deleteOtherLdapContacts(found, id);
       // If no entries came, keep the stored time, because the local clock may be ahead of the directory's.
       const next = newest || mark || began;
@@ -101,7 +102,7 @@ async function download(profile: Asked, onIncomplete?: (record: ErrorMsg) => voi
 async function lookUpSearchBase(directory: Directory, profile: LdapProfile): Promise<string> {
   const found = await directory.findRoot();
   if (!found) throw new Error('Can not find LDAP search base');
-  // The user may have set another server, where this search base does not exist.
+  // Do not store the search base if the user has set another server meanwhile, where it does not exist.
   if (isWanted(profile)) dataBase.updateLdapProfileSearchBase(profile.id, found);
   return found;
 }
@@ -138,7 +139,7 @@ function filterOf(typed: string | null, since: string): string {
   } catch (cause) {
     throw new Error('Фильтр поиска записан с ошибкой', { cause });
   }
-  // Some directories compute `modifyTimestamp` only when an entry is read. They can be searched by `whenChanged`.
+  // Some directories compute `modifyTimestamp` only when an entry is read, and cannot search by it. They have `whenChanged`.
   return since ? `(&${whole}(|(modifyTimestamp>=${since})(whenChanged>=${since})))` : whole;
 }
 

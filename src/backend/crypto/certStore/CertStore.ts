@@ -24,7 +24,10 @@ const { Csp } = utils;
 /** Part of the provider's error message if the user has closed its prompt. */
 const CANCELLED = '0x8010006e';
 
-/** Throws the original error, unlike `x509toObject`: only the caller knows what the certificate is for. */
+/**
+ * Parses a certificate. Throws the original error, unlike `x509toObject`, because the caller tells the user which operation has
+ * failed.
+ */
 const readText = (text: string): pki.Certificate => pki.Certificate.import(Buffer.from(text), DataFormat.PEM);
 
 /** Access to the certificates, CRLs and private keys of the crypto provider. Each process has one instance. */
@@ -99,7 +102,7 @@ export class CertStore {
       const found = store.getItem(item);
       if (found) return found;
     } catch (cause) {
-      // For a missing object, the module throws a TypeError that means nothing to the user.
+      // For a missing object, the module throws a TypeError that means nothing to the user, so the message below replaces it.
       if (!(cause instanceof TypeError)) throw cause;
     }
     // The message names the owner, because the certificate may be one of many recipients. It may have been removed from the store

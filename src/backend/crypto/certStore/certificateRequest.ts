@@ -50,7 +50,7 @@ export async function copyRequest(certificate: pki.Certificate, folder: string):
     const request = await readFile(await findRequestFile(certificate));
     const name = requestFileName(certificate);
     const write = (as: string) => writeNewFile(join(folder, as), request, beforeLastExtension);
-    // Memory sticks do not allow quotation marks in file names, and most company names contain them.
+    // Most company names contain quotation marks, which memory sticks do not allow in file names. Then try a name without them.
     await write(name).catch(() => write(cleanFileName(name)));
     await flushFolder(folder);
   } catch (cause) {

@@ -88,7 +88,10 @@ const EXTENSIONS = ['.cer', '.crt', '.crl', '.pfx', '.p12'];
 const isDamaged = (bytes: Uint8Array, path: string): boolean =>
   EXTENSIONS.includes(extname(path).toLowerCase()) && bytes[0] === 0x30;
 
-/** Path and SHA-256 of the file. If the user must answer a question, the next request repeats them. */
+/**
+ * Path and SHA-256 of the file. They are returned with a question to the user, and repeated in the next request, which fails if
+ * the file has changed.
+ */
 type Source = Pick<PasswordQuestion, 'path' | 'digest'>;
 
 function p12Import(
@@ -147,8 +150,8 @@ async function importCertificates(
 }
 
 /**
- * Returns the root of the user's own certificate, if the same file contains both and the root is not trusted yet. `buildChain`
- * prefers a chain to a trusted root.
+ * Returns the root of the user's own certificate, if the same file contains both and the root is not trusted yet. Returns
+ * undefined if another chain leads to a trusted root, because `buildChain` prefers that one.
  */
 function untrustedRoot(
   certStore: CertStore,

@@ -8,7 +8,10 @@ const ALGORITHM_NAMES: Readonly<Record<string, string>> = {
 };
 
 const FORBIDDEN = process.platform === 'win32' ? /[/\\?%*:|"<>\p{Cc}]/gu : /[/\\:\p{Cc}]/gu;
-/** File systems allow 255 bytes. A common name has up to 64 characters, and long company names may differ only at the end. */
+/**
+ * File systems allow 255 bytes for the whole file name. A common name of 64 characters is not cut, because long company names may
+ * differ only at the end.
+ */
 const MAX_OWNER_BYTES = 200;
 
 /**

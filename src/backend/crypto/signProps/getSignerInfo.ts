@@ -48,8 +48,8 @@ export function getSignerCert(signer: cms.Signer): pki.Certificate | undefined {
 }
 
 /**
- * For a signer whose signature depends on a time stamp, if the certificate of the time-stamp service could not be checked. Adds
- * that problem to the signer's verdict.
+ * Describes the chain of a signer whose signature depends on a time stamp, if the certificate of the time-stamp service could not
+ * be checked. That problem becomes the signer's verdict.
  */
 function describeDoubted(chain: ChainResult, stampService: ChainResult): PkiItem[] {
   const [signer, ...issuers] = describeChain(chain);

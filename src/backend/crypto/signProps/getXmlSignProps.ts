@@ -76,7 +76,8 @@ async function describeSigner(
       text: 'getSignProps: no certificate no sign',
     });
   }
-  // If the document contains a certificate that does not fit the signature, the signature is broken. Otherwise, it may be valid.
+  // If the document contains a certificate that does not fit the signature, the signature is broken. Otherwise, it may be valid
+  // but cannot be checked (`isOtherParams`).
   const isOtherParams = verificationKey !== undefined || !hasCertificate;
   const missing = issuersSerials.filter((one) => getCertForXmlParams([one]).length === 0);
   const named = missing.map(serialOf).find(Boolean);

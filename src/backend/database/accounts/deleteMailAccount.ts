@@ -9,8 +9,8 @@ const ALL = `SELECT id FROM Preview WHERE accountId = @accountId
     WHERE folderId IN (SELECT id FROM Folder WHERE accountId = @accountId) AND accountId IS NOT @accountId`;
 
 /**
- * Deletes a mail account with its letters, files and conversations. With `keepArchived`, letters that are stored only here are
- * kept, and so is the account's row, without its password.
+ * Deletes a mail account with its letters, files and conversations from this device. With `keepArchived`, letters that are stored
+ * only on this device are kept. If there are any, the account's row is kept too, without its password.
  */
 export async function deleteMailAccount(
   store: Store,

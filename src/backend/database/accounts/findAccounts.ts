@@ -31,6 +31,6 @@ export function getMailAccount(store: Store, accountId: number | string): MailAc
 export const getSaveDecryptContent = (store: Store, accountId: number): boolean =>
   hasRow(store, 'SELECT 1 FROM MailAccount WHERE id = ? AND inDecryptedForm <> 0', accountId);
 
-/** Whether the account has letters that are stored only here. */
+/** Whether the account has letters that are stored only on this device. */
 export const containsArchivedMessages = (store: Store, accountId: number): boolean =>
   hasRow(store, 'SELECT 1 FROM Preview WHERE accountId = ? AND localMessage = 1 LIMIT 1', accountId);

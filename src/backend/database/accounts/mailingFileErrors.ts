@@ -52,7 +52,8 @@ export function registerUndeletedMailingFile(
 }
 
 /**
- * Returns false if the path now belongs to a different file. Files listed by earlier versions are recognised by their path alone.
+ * Whether the file is stored in `MailingFileError`. Returns false if the path now belongs to a different file. Files stored by
+ * earlier versions are recognised by their path alone.
  */
 export const isfileRegisteredAsMailingFileError = (store: Store, path: string, now?: Seen): boolean =>
   hasRow(
@@ -62,7 +63,7 @@ export const isfileRegisteredAsMailingFileError = (store: Store, path: string, n
     { path, size: now?.size, modified: now?.modified },
   );
 
-/** Removes deleted files from `MailingFileError`. */
+/** Deletes the rows of `MailingFileError` whose files no longer exist. */
 export async function cleanResolvedMailingFileErrors(store: Store): Promise<void> {
   const files = store.executeQuery<{ path: string }>('SELECT path FROM MailingFileError');
   await Promise.all(
@@ -73,7 +74,7 @@ export async function cleanResolvedMailingFileErrors(store: Store): Promise<void
   );
 }
 
-/** Returns false while a network folder is unreachable, or else all its files would be mailed again. */
+/** Whether the file is deleted. False while its network folder is unreachable, or else all files there would be mailed again. */
 async function isGone(store: Store, path: string): Promise<boolean> {
   try {
     await stat(path);

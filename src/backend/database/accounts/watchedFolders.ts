@@ -2,8 +2,8 @@ import { readdir, stat } from 'node:fs/promises';
 import type { Store } from '../Store';
 
 /**
- * Whether the drive of a watched folder is not connected, so that an empty folder is in its place. Rejects if there is no folder
- * at all.
+ * Whether the drive of a watched folder is not connected, so that an empty folder is in its place. Otherwise stores the folder's
+ * file id for later calls. Rejects if there is no folder at all.
  */
 export async function isWatchedDriveDisconnected(store: Store, path: string): Promise<boolean> {
   // Windows file ids exceed `MAX_SAFE_INTEGER`.

@@ -21,7 +21,7 @@ export const getLastIdInTableQuery = (table: TableName): string =>
 export const getEmailArrayInTableQuery = (table: TableName): string =>
   `SELECT emailArr, id FROM ${tableName(table)} WHERE coalesce(isInTheBasket, 0) = 0 ORDER BY id`;
 
-/** Returns one statement for one contact, and a list for several. */
+/** Returns the statement that stores a contact, or a list of them for several contacts. */
 export function saveLocalContactQuery(
   contacts: readonly LocalContact[],
   columns: readonly { readonly name: string }[],
@@ -30,7 +30,7 @@ export function saveLocalContactQuery(
   return commands.length === 1 ? commands[0]! : commands;
 }
 
-/** Deletes contacts and removes them from their groups. */
+/** Returns the statements that delete contacts and remove them from their groups. */
 export const deleteLocalContactQuery = (ids: readonly (number | string)[]): Command[] =>
   ids.flatMap((id) => {
     const values = [contactRowId(id)];

@@ -5,7 +5,10 @@ import { IN_JSON_LIST } from '../statements';
 import type { Store } from '../Store';
 import { ensureParentExists, groupsBelow } from './groupTree';
 
-/** Returns the contacts of an address book or group without those of its subgroups. Includes the basket, but no photos. */
+/**
+ * Returns the contacts of an address book or group without those of its subgroups. Includes contacts in the basket. Photos are
+ * left out.
+ */
 export const getChildContacts = (store: Store, parentId: number): StoredLocalContact[] =>
   store
     .rows<StoredLocalContact>(
@@ -16,8 +19,8 @@ export const getChildContacts = (store: Store, parentId: number): StoredLocalCon
     .map((contact) => ({ ...contact, type: AddressBookType.local }));
 
 /**
- * Returns contacts without a group, or in a deleted one, as earlier versions left them. The window shows them in the built-in
- * address book. Photos are left out.
+ * Returns contacts that are in no address book: earlier versions left contacts without a group, or in a deleted one. The window
+ * shows them in the built-in address book. Photos are left out.
  */
 export const getStrayContacts = (store: Store): StoredLocalContact[] =>
   store.rows(

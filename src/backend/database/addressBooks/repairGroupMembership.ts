@@ -1,8 +1,9 @@
 import type { Store } from '../Store';
 
 /**
- * Leaves each group and contact only one parent. In earlier versions, two processes could add two, of which only one is shown,
- * and a group could be moved into its own subgroup, where it was in no list. A deleted parent is kept only if there is no other.
+ * Leaves each group and contact only one parent, if possible one that exists: in earlier versions, two processes could store two
+ * parents, of which the window showed only one. Groups that no list shows, for example because they were moved into their own
+ * subgroup, are moved to the built-in address book.
  */
 export function repairGroupMembership(store: Store): void {
   store.run(
@@ -40,7 +41,7 @@ const lostGroups = (store: Store): ReadonlyMap<number, number> =>
       .map(({ id, parentId }) => [id, parentId]),
   );
 
-/** Returns the topmost of the lost groups. In a cycle, this is the oldest group. */
+/** Returns the topmost group above the oldest lost one. If groups contain each other in a cycle, returns one of them. */
 function topOf(lost: ReadonlyMap<number, number>): number {
   const passed = new Set<number>();
   let [top = 0] = lost.keys();

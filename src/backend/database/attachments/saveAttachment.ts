@@ -14,8 +14,8 @@ export interface NewAttachment {
 }
 
 /**
- * Stores an attachment of a stored letter and returns its id. Decrypted content is never written to the disk: it is kept in
- * memory until the connection closes. Other content is stored in the row if its file cannot be written.
+ * Stores an attachment of a stored letter and returns its id. If the letter arrived encrypted, the content is never written to
+ * the disk: it is kept in memory until the connection closes. Other content is stored in the row if its file cannot be written.
  */
 export async function saveAttachment(
   store: Store,
@@ -30,7 +30,7 @@ export async function saveAttachment(
 /** How many attachments share one transaction. */
 const AT_ONCE = 50;
 
-/** Stores many attachments. A failure does not affect the others. */
+/** Stores many attachments. If one cannot be stored, the others still are. */
 export async function saveAttachments(
   store: Store,
   attachments: readonly NewAttachment[],
@@ -111,7 +111,7 @@ export type FiledAttachment = Pick<MessageAttachment, 'contentType' | 'filename'
   readonly contentPath: string;
 };
 
-/** Call this in the transaction that stores the letter. */
+/** Stores attachments whose files are already written. Call this in the transaction that stores the letter. */
 export function addFiledAttachments(
   store: Store,
   previewId: number,

@@ -54,7 +54,10 @@ const FIELDS = getObjectKeys({
   true
 >);
 
-/** Prefix for the stored ETag of a card that must be read again. With it, the ETag differs from the server's. */
+/**
+ * Prefix for the stored ETag of a card that must be read again. With it, the ETag differs from the server's, so the next sync
+ * fetches the card.
+ */
 const UNFINISHED = 'unfinished ';
 const UNFINISHED_ETAG = `'${UNFINISHED}' || replace(coalesce(etag, ''), '${UNFINISHED}', '')`;
 
@@ -120,7 +123,8 @@ const REPEATED = `FROM CardDavContact WHERE cdAccountId = ? AND url <> '' GROUP 
 
 /**
  * Converts the URLs that earlier versions stored, often only paths, to full ones. Otherwise the next sync would take the contacts
- * for new ones and lose data that is stored only here. Also marks cards that must be read again for their certificates.
+ * for new ones and lose data that is stored only on this device. Also deletes duplicates, and marks cards that must be read again
+ * for their certificates.
  */
 export function migrateCardDavContacts(
   store: Store,
@@ -187,7 +191,7 @@ export const getCardDavETags = (
     accountId,
   );
 
-/** Changes the URL of a contact. Its ETag is deleted, because it may belong to another text there. */
+/** Changes the URL of a contact. Its ETag is deleted: at the new URL, the same ETag may stand for a different card. */
 export function setCardDavContactUrl(store: Store, id: number, url: string): void {
   store.run('UPDATE CardDavContact SET url = ?, etag = NULL WHERE id = ?', url, id);
 }

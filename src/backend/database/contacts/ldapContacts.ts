@@ -99,7 +99,7 @@ export function ldapUpdateContacts(store: Store, entries: readonly LdapEntry[], 
   return stored;
 }
 
-/** Deletes all other contacts of the directory, and units without any of `entries`. */
+/** Deletes the stored contacts of the directory that are not in `entries`, and the stored units without any of `entries`. */
 export function deleteOtherLdapContacts(
   store: Store,
   entries: readonly Pick<LdapEntry, 'dn' | 'path'>[],

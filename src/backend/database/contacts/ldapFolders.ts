@@ -36,7 +36,7 @@ export function ldapSetModifyDate(store: Store, path: string, stamp: string, pro
 export const ldapFindRoot = (store: Store): Pick<LdapFolder, 'name' | 'path' | 'lastUpdate'>[] =>
   store.executeQuery('SELECT name, path, lastUpdate FROM tblLdapFolders WHERE parent = path ORDER BY id');
 
-/** The stored paths of a directory's units, by the same paths in their own case and in lower case. */
+/** The paths of a directory's units as they are stored. The keys of `paths` are the stored paths, and the same in lower case. */
 export interface KnownFolders {
   readonly adressBookId: number;
   readonly paths: Map<string, string>;

@@ -13,7 +13,7 @@ interface Update {
   readonly title: string;
 }
 
-/** Only logs a failed write: it merely causes one unnecessary request to the directory. */
+/** Updates a column. A failed write is only logged, because it merely causes one unnecessary request to the directory. */
 function update(store: Store, functionName: string, id: number, { column, value, title }: Update): void {
   if (!id)
     throw asErrorMsg(new Error('The profile has no id'), functionName, {

@@ -10,7 +10,7 @@ const CORRESPONDENTS = `SELECT contactEmail FROM Thread INDEXED BY thread_by_dat
     SELECT id FROM Folder WHERE accountId = ? AND coalesce(flags, 0) & ${SEPARATE_FOLDER_FLAGS} = 0))
   ORDER BY latestUpdate DESC LIMIT ?`;
 
-/** Returns the account's latest correspondents as they are written in the letters. Each address is listed once. */
+/** Returns up to four latest correspondents of the account, as they are written in the letters. Each address is listed once. */
 export function getContactsByRecentMessages(store: Store, accountId: number): { contactEmail: string }[] {
   const query = 'SELECT email FROM MailAccount WHERE id = ?';
   const account = store.row<{ email: string | null }>(query, accountId);

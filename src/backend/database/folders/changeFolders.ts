@@ -49,7 +49,10 @@ export const editMailFolderLocation = (
     store.run('UPDATE Folder SET local = ? WHERE accountId = ? AND name = ?', isLocal, accountId, folderName),
   );
 
-/** Call this when a local folder has been created on the server, or when another program has renamed a folder there. */
+/**
+ * Stores that a folder exists on the server under `path`. Call this when the server has got a folder that was only here, or when
+ * another program has renamed a folder there.
+ */
 export function moveFolderToServer(
   store: Store,
   folderId: number,
@@ -69,7 +72,7 @@ export function setFolderFlags(store: Store, folderId: number, flags: number): v
   store.run('UPDATE Folder SET flags = ? WHERE id = ?', flags, folderId);
 }
 
-/** Call this when the server spells the path of a folder differently than before. */
+/** Call this when the server spells the path of a folder differently than the database, such as "INBOX" for "Inbox". */
 export function setFolderPath(store: Store, folderId: number, path: string): void {
   store.run('UPDATE Folder SET name = ? WHERE id = ?', path, folderId);
 }
@@ -83,8 +86,8 @@ export const setMailFolders = (
 ): ErrorMsg | undefined => editMailFolderLocation(store, folder.path, accountId, decodedPath, isLocal);
 
 /**
- * Deletes the account's folders with this name and their letters: local folders if `local` is set, otherwise those of the server.
- * If a folder has letters that are kept only here, it stays as a local folder.
+ * Deletes the account's folders with this name from the database: local folders if `local` is set, otherwise those of the server
+ * with their letters. A folder with letters that are kept only here stays, as a local folder.
  */
 export async function removeMailFolder(
   store: Store,

@@ -37,7 +37,7 @@ export const getMessageFolderFlags = (store: Store, previewId: number): number =
     previewId,
   )?.flags ?? 0;
 
-/** Returns the folders of all kinds set in `flag`, of one account or of all. */
+/** Returns the folders of any kind that is set in `flag`, of one account or of all accounts. */
 export const getFolderIdsByType = (store: Store, flag: FolderKinds, accountId?: number): number[] =>
   store
     .rows<Pick<MailFolder, 'id'>>(

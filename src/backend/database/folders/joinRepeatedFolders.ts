@@ -16,8 +16,8 @@ const isInFirst = (condition: string): string =>
      WHERE other.folderId = @first AND other.UID = Preview.UID AND ${condition})`;
 
 /**
- * Does not compare texts, as only one of the letters may be decrypted. Letters without a Message-ID got a generated one, without
- * "@", each time they were fetched.
+ * SQL condition: both rows are the same letter. Texts are not compared, as only one of them may be decrypted. Letters without a
+ * Message-ID got a generated one, without "@", each time they were fetched.
  */
 const IS_SAME = `other.subject IS Preview.subject AND other."from" IS Preview."from"
   AND ((other.messageId = Preview.messageId AND other.messageId > '')
@@ -37,12 +37,12 @@ export function joinRepeatedFolders(store: Store): void {
   if (repeated.length === 0) return;
   for (const folder of repeated) {
     const isOfServer = 'EXISTS (SELECT 1 FROM Folder WHERE id = @id AND coalesce(local, 0) = 0)';
-    // Deletes only certain copies: if the server is gone for good, it cannot restore a letter that only this folder has.
+    // Deletes only letters that the kept folder certainly has, too: if the server is gone for good, it cannot restore the others.
     store.run(
       `DELETE FROM Preview WHERE folderId = @id AND ${isInFirst(IS_SAME)} AND ${IS_MIRROR} AND ${isOfServer}`,
       folder,
     );
-    // The kept folder has other letters with these UIDs. The next sync finds the right UIDs.
+    // The kept folder has other letters with these UIDs, so they are reset. The next sync finds the right ones.
     const isOther = `folderId = @id AND ${isInFirst('TRUE')} AND ${isOfServer}`;
     store.run(
       `INSERT OR IGNORE INTO UnsettledPreview (previewId) SELECT id FROM Preview WHERE ${isOther} AND localMessage IS NOT 1`,

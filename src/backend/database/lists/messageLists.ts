@@ -26,7 +26,7 @@ export const getMessages = (store: Store, request: PreviewPageRequest): StoredPr
   );
 };
 
-/** The letters that are kept only here, newest first; those of removed accounts too. */
+/** Returns the letters that are stored only on this device, newest first, including those of removed accounts. */
 export const getLocalMessages = (
   store: Store,
   offset?: number,
@@ -41,7 +41,7 @@ export const getLocalMessages = (
     wanted,
   );
 
-/** Delivery and read reports that the account has received, newest first. */
+/** Returns the delivery and read receipts that the account has received, newest first. */
 export const getReports = (
   store: Store,
   accountId: number,
@@ -59,7 +59,7 @@ export const getReports = (
     wanted,
   );
 
-/** The letters that rules for incoming mail are applied to. */
+/** Returns the ids of all stored letters to which rules for incoming mail apply when the user runs them on old letters. */
 export const getAccountIncomeMsgIds = (store: Store, accountId: number): number[] =>
   store
     .rows<{ id: number }>(

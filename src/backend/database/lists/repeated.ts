@@ -27,7 +27,7 @@ const RANK = `CASE WHEN ${IS_ALL_MAIL} THEN 3 WHEN coalesce(flags, 0) & ${REPEAT
 
 /**
  * Marks copies: letters with the same Message-ID and date in different folders. Letters in one folder are never copies of each
- * other, as senders choose Message-IDs.
+ * other. They are different letters with the same Message-ID, as senders may choose any.
  */
 const repeatedAmong = (letters: string) => `
   INSERT OR IGNORE INTO RepeatedPreview (previewId)
@@ -46,7 +46,10 @@ const hasLabels = (accountId: string) =>
 const sameAs = (row: 'new' | 'old') =>
   `letter.messageId = ${row}.messageId AND +letter.accountId = ${row}.accountId AND +letter.date IS ${row}.date`;
 
-/** Deletes old marks in any case: the account may no longer have labels, or the letter may have left the account. */
+/**
+ * Marks the copies among `letters` again. Without labels the old marks are only deleted: the account may have lost its labels, or
+ * the letter may have left the account.
+ */
 const renew = (letters: string, accountId: string) => `
   DELETE FROM RepeatedPreview WHERE previewId IN (SELECT id FROM Preview AS letter WHERE ${letters});
   ${repeatedAmong(`${letters} AND ${hasLabels(accountId)}`)}`;
@@ -88,8 +91,8 @@ export function prepareRepeated(store: Store): void {
 }
 
 /**
- * Returns the copies that a mail service with labels shows in other folders. Copies that are kept only on this device do not
- * count.
+ * Returns the copies of letters that a mail service with labels shows in other folders. Letters that are stored only on this
+ * device are not returned.
  */
 export const getCopies = (
   store: Store,

@@ -50,7 +50,7 @@ const rowsWith = (length: Length) => `
   FROM Thread AS thread LEFT JOIN Preview AS letter ON letter.id = thread.endId
   WHERE thread.id ${IN_JSON_LIST}`;
 
-/** For `isBrief` requests. Reads mostly an index. */
+/** Query for `isBrief` requests. Reads letters mostly from an index, which skips their long texts. */
 const briefRowsWith = (length: Length) => `
   SELECT thread.id AS threadId, thread.${length} AS chainLength, thread.unread AS chainUnread, ${BRIEF_COLUMNS}
   FROM Thread AS thread JOIN ${BRIEF_LETTERS} ON letter.threadId = thread.id AND letter.id = thread.endId
@@ -108,7 +108,7 @@ export const getThreads = (store: Store, request: PreviewPageRequest): ThreadPre
   );
 };
 
-/** Returns conversations with a letter that is kept only here, newest first. */
+/** Returns conversations with a letter that is stored only on this device, newest first. */
 export const getLocalThreads = (
   store: Store,
   _hideReports?: boolean,

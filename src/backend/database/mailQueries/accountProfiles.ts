@@ -29,7 +29,7 @@ export const saveMailConnProfQuery = (
     }),
   );
 
-/** Without the port, because another port leads to the same mailbox. */
+/** Returns the name of the account's mail server, without the port: another port leads to the same mailbox. */
 const serverOf = ({ imapServer }: Pick<MailAccountProfile, 'imapServer'>): string =>
   (imapServer ?? '').trim().toLowerCase();
 

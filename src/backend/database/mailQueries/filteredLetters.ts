@@ -78,8 +78,8 @@ async function collectConditions(store: Store, request: FilteredPreviewRequest) 
 
 const MOST_WORDS = 10;
 /**
- * Keeps a single character together with its neighbour, as in "№ 17". Most letters contain it, so searching for it alone would be
- * slow.
+ * Separates the words of a search, but keeps a single character together with its neighbour, as in "№ 17". A search for a single
+ * character would be slow, because most letters contain it.
  */
 const BETWEEN_LONG_WORDS = new RegExp(`(?<=\\S\\S)${BETWEEN_WORDS.source}(?!\\S$)`, 'u');
 
@@ -168,7 +168,7 @@ function collectMsgFilterParamsToQuery(
 const secondOf = (date: string, later: number): string =>
   new Date(new Date(date).getTime() + later * 1000).toISOString().slice(0, 19);
 
-/** Returns the addresses of contacts whose full name contains `name`. The full names have no spaces. */
+/** Returns the addresses of contacts whose full name contains `name`. `searchByFullName` is the full name without spaces. */
 function addressesOf(
   contacts: NonNullable<FilteredPreviewRequest['contacts']>,
   name: string,

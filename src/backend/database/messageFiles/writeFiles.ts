@@ -28,7 +28,7 @@ export interface LetterPathInfo {
 const numberOf = ({ UID }: LetterPathInfo): string => String(UID ?? 'local');
 
 /**
- * Folder for the attachments of a letter, within that of its month. Letters without a UID share the folder "local", with a
+ * Folder for the attachments of a letter, within that of its month. Letters without a UID share the folder "local" or "0", with a
  * subfolder for each. Otherwise a new letter could reuse the file name of a deleted one, and an older copy of the database would
  * show the wrong file.
  */
@@ -107,7 +107,7 @@ async function write({ accountEmail, date }: LetterPathInfo, file: NewFile): Pro
   }
 }
 
-/** A killed process may leave a partial file, but no letter refers to it. */
+/** A killed process may leave a partial file. That does no harm, because no letter refers to it yet. */
 async function writeBytes(path: string, content: Uint8Array, isFlushed = false): Promise<void> {
   const file = await open(path, 'wx');
   try {

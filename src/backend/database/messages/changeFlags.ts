@@ -93,7 +93,10 @@ export async function updateFlagsIfChanged(
 const getFlagged = (store: Store, id: number): Flagged | undefined =>
   store.row('SELECT id, allFlags, threadId FROM Preview WHERE id = ?', id);
 
-/** Ignores `change.folderId`, as the letter may have been moved since the request. */
+/**
+ * Changes the flags of a letter and of its copies in other folders. Ignores `change.folderId`, as the letter may have been moved
+ * since the request.
+ */
 function applyChange(store: Store, change: FlagChange, uncounted: Uncounted): number {
   const letter = getFlagged(store, change.previewId);
   if (!letter) return -1;

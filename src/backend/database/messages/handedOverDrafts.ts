@@ -28,7 +28,7 @@ export const noteHiddenCopies = (store: Store, previewId: number, recipients: re
     { previewId, recipients: JSON.stringify(recipients) },
   );
 
-/** Deletes only one row: people who share a mailbox get a copy each. */
+/** Deletes only one row for the address: people who share a mailbox get a copy each. */
 export const forgetHiddenCopy = (store: Store, previewId: number, recipient: string): void =>
   void store.run(
     `DELETE FROM HiddenCopy WHERE rowid = (

@@ -6,7 +6,10 @@ const FORMER = 'former ';
 /** Whether the letter came from a server that the account had before. */
 export const isOfFormerServer = (popUID: string): boolean => popUID.startsWith(FORMER);
 
-/** Call this when an account gets another server, which may use the same UIDs for other letters. */
+/**
+ * Marks the stored UIDs and POP3 ids of an account as outdated. Call this when the account gets another server, which may use the
+ * same ones for other letters.
+ */
 export function retirePopUids(store: Store, accountId: number): void {
   store.run('UPDATE SyncMessage SET uidValidity = -1, modSeq = 0 WHERE accountId = ?', accountId);
   for (const table of ['Preview', 'PopUidMovedAway'])

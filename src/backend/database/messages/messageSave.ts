@@ -122,7 +122,7 @@ function putLetters(
   }
 }
 
-/** Writes the letter's source to a file, unless `findOwnRow` rejects the letter. */
+/** Writes the letter's source to a file, unless `findOwnRow` throws because the letter must not be stored. */
 async function fileLetter(store: Store, preview: MessagePreview, isDraft: boolean) {
   const { messageValue: source } = preview;
   findOwnRow(store, preview, isDraft);
@@ -148,7 +148,8 @@ function putLetter(store: Store, preview: MessagePreview, isDraft: boolean, file
 
 /**
  * Returns the row of a draft that is saved again. Throws for letters that must not be stored: those already stored, those whose
- * folder or account is removed, and those whose UID is outdated because the server has assigned new ones.
+ * folder is deleted, those from the server of a removed account, and those whose UID is outdated because the server has assigned
+ * new ones.
  */
 function findOwnRow(store: Store, preview: MessagePreview, isDraft: boolean): number | undefined {
   const { UID, popUID, messageId, folderId, accountId, uidValidity } = preview;
@@ -182,7 +183,10 @@ function findEmail(store: Store, accountId: number): string | null {
   return store.row<{ email: string | null }>(query, accountId)?.email ?? null;
 }
 
-/** Columns that are set in `preview`, including empty ones: a recipient removed from Bcc must not get the letter. */
+/**
+ * Columns that are set in `preview`, including empty ones: otherwise a recipient removed from Bcc would stay in the draft and get
+ * the letter.
+ */
 const filled = (preview: MessagePreview): Partial<PreviewRow> =>
   Object.fromEntries(
     COLUMNS.filter((column) => preview[column] !== undefined).map((column) => [column, preview[column]]),

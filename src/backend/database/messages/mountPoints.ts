@@ -3,8 +3,8 @@ import { hasRow } from '../statements';
 import type { Store } from '../Store';
 
 /**
- * Returns true if a drive was mounted at `path` at an earlier call, but is not now. Files saved there would be hidden as soon as
- * the drive is mounted again.
+ * Remembers `path` if a drive is mounted there. Returns true if one was mounted at an earlier call, but is not now: files saved
+ * there would be hidden as soon as the drive is mounted again.
  */
 export async function isDriveUnmounted(store: Store, path: string): Promise<boolean> {
   // Not `join(path, '..')`: if `path` is a symbolic link, the parent of its target is needed.

@@ -94,7 +94,8 @@ function move(store: Store, id: number, { folderId, makeLocal, UID, popUID }: Mo
     },
   );
   store.run('DELETE FROM UnsettledPreview WHERE previewId = ?', id);
-  // Otherwise a letter that is still to be uploaded stays queued, now for its new folder.
+  // Removes the letter from the upload queue. But if it is moved within its account without a UID, it stays queued, now for its
+  // new folder.
   if (UID || !isSameAccount) markAsFiled(store, id);
   return { folderId, isSameAccount };
 }

@@ -53,7 +53,7 @@ export function setNewPopUids(store: Store, accountId: number, listed: readonly 
 }
 
 export function getMessageDateByPopUID(store: Store, popUID: string, accountId: number): Date | undefined {
-  // The ids of POP3 letters are unique within one mailbox only.
+  // The ids of POP3 letters are unique within one mailbox only, so the account must match, too.
   const row = store.row<Pick<PreviewRow, 'date'>>(
     'SELECT date FROM Preview WHERE accountId = ? AND popUID = ? ORDER BY id LIMIT 1',
     accountId,

@@ -122,7 +122,8 @@ export async function messageClearFolderData(
 ): Promise<void> {
   const ofServer = `SELECT id FROM Preview WHERE folderId = @folderId AND accountId = @accountId AND ${IS_MIRROR}`;
   await removeFound(store, ofServer, { folderId, accountId }, () => {
-    // The server still has copies of these letters, now with other UIDs. The marks make the next sync delete them.
+    // For letters that are kept only here, the server may still have copies to delete, now with other UIDs. The marks make the
+    // next sync delete these copies on the server.
     store.run(
       `INSERT INTO UnsettledPreview (previewId) SELECT id FROM Preview WHERE folderId = ? AND UID <> 0
        ON CONFLICT DO NOTHING`,

@@ -12,7 +12,7 @@ const REPEATED = `SELECT messageId FROM Preview WHERE messageId > '' GROUP BY me
  * encrypted but stored unencrypted lost their text when they were opened without a key.
  */
 export function repairDecryptedTexts(store: Store): void {
-  // In this order, each letter is found by its id. The other way round, SQLite could sort all texts in memory.
+  // With `Message` first in the join, each letter is found by its id. The other way round, SQLite could sort all texts in memory.
   const letters = store.rows<{ id: number; source: number }>(
     `SELECT letter.id, source.rowid AS source
      FROM Message AS source CROSS JOIN Preview AS letter ON letter.id = source.previewId

@@ -4,7 +4,10 @@ import type { Store } from '../Store';
 import { removeMessages } from './removeMessages';
 import { IS_MIRROR } from './unsettledMessages';
 
-/** A draft that is deleted here because a newer version or the sent letter replaces it, but not yet on its server. */
+/**
+ * A draft that is still to be deleted on its server. It is already deleted here, because a newer version or the sent letter
+ * replaces it.
+ */
 export interface ReplacedDraft {
   readonly rowid: number;
   readonly folderId: number;
@@ -16,7 +19,7 @@ export interface ReplacedDraft {
   readonly messageId: string;
   /** Tells the versions apart if the UID is unknown. */
   readonly date: string;
-  /** The deleted row of the draft: its upload may still be running. */
+  /** Id of the deleted row. If the upload of the draft is still running, it stores the UID by this id. */
   readonly previewId: number;
 }
 
@@ -28,8 +31,9 @@ const IS_THERE = `messageId <> ''
   AND ((${IS_MIRROR} AND UID > 0) OR (localMessage = 1 AND UID = 0 AND ${MAY_HAVE_ARRIVED}))`;
 
 /**
- * Deletes a replaced draft on this device at once, so that the user cannot continue an old version while its server is slow.
- * Returns false if an earlier action on the draft was interrupted: then its server must be asked first.
+ * Deletes a replaced draft on this device at once, so that the user cannot continue an old version while its server is slow, and
+ * notes that it must be deleted there. Returns false if an earlier action on the draft was interrupted: then its server must be
+ * asked first.
  */
 export async function replaceDraft(store: Store, previewId: number): Promise<boolean> {
   const isGone = store.transaction(() => {

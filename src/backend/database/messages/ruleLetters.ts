@@ -26,8 +26,8 @@ const IS_SAME_DATE = `(sentOn = @sentOn OR sentOn IS NULL AND
   (SELECT count(DISTINCT date) FROM Preview WHERE messageId = @messageId) < 2)`;
 
 /**
- * Whether the rule has sent this before. Its rule may see the original letter again: in another folder or account, or when the
- * user applies the rule to stored letters.
+ * Whether a rule has sent this before. Rules may see the original letter again: in another folder or account, or when the user
+ * applies them to stored letters.
  */
 export const isRuleLetterSent = (store: Store, letter: LetterOfRule): boolean =>
   hasRow(store, `SELECT 1 FROM LetterOfRule WHERE ${IS_SAME} AND ${IS_SAME_DATE}`, letter);

@@ -94,7 +94,10 @@ export async function getMessageByPreviewId(
 export const getSourceMessage = async (store: Store, previewId: number): Promise<Uint8Array> =>
   (await getMessageByPreviewId(store, previewId))?.content ?? new Uint8Array();
 
-/** Returns the path of the source file, for letters too large for the memory. Undefined if the row itself holds the source. */
+/**
+ * Returns the path of the source file, so that callers need not load large letters into memory. Undefined if the row itself holds
+ * the source.
+ */
 export function getSourceFile(store: Store, previewId: number): string | undefined {
   const source = findSource(store, previewId);
   return source?.contentPath && !source.content?.length

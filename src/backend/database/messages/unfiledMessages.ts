@@ -5,7 +5,7 @@ import type { Store } from '../Store';
 /** Letters written on this device that are still to be uploaded to their server: drafts, and copies of sent letters. */
 
 const DELAYS_MS = {
-  /** For letters that were just sent: some services store a copy themselves, a moment later. */
+  /** For letters that were just sent: some services store a copy themselves a moment later, and then no upload is needed. */
   justGone: 5000,
   /**
    * For letters during whose upload the connection broke. It may break each time, as when a letter is too large, and the other
@@ -17,7 +17,9 @@ type Delay = keyof typeof DELAYS_MS;
 
 const notBefore = (delay: Delay): number => Date.now() + DELAYS_MS[delay];
 
-/** Queues a letter for upload. If it was just sent (`justGone`), waits in case the service stores a copy itself. */
+/**
+ * Queues a letter for upload. If it was just sent (`justGone`), the upload is delayed, as the service may store a copy itself.
+ */
 export const markAsUnfiled = (store: Store, previewId: number, justGone = false): void =>
   void store.run(
     'INSERT INTO UnfiledPreview (previewId, notBefore) VALUES (?, ?) ON CONFLICT DO NOTHING',

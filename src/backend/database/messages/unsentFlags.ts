@@ -1,7 +1,10 @@
 import { IN_JSON_LIST } from '../statements';
 import type { Store } from '../Store';
 
-/** Flag changes of a letter that its server does not have yet. Until it does, its values of these flags are outdated. */
+/**
+ * Flag changes of a letter that its server does not have yet. Until they are sent, the server's values of these flags are
+ * outdated.
+ */
 export interface UnsentFlags {
   readonly previewId: number;
   /** `MessageFlag` bits that were set (`added`) and cleared (`removed`). */

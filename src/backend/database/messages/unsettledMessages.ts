@@ -97,7 +97,10 @@ export const setFoundUid = (store: Store, previewId: number, shown: ShownPlace):
     if (changes > 0) store.run('DELETE FROM UnsettledPreview WHERE previewId = ?', previewId);
   });
 
-/** Deletes the mark of a letter: store and server agree. If the letter is kept only here, the server has no copy any more. */
+/**
+ * Deletes the mark of a letter: store and server agree. If the letter is kept only here, the server has no copy any more, so the
+ * UID is deleted, too.
+ */
 export function markAsSettled(store: Store, previewId: number): void {
   store.transaction(() => {
     store.run('DELETE FROM UnsettledPreview WHERE previewId = ?', previewId);

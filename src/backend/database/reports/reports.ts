@@ -7,8 +7,8 @@ import { hasRow, insertRow } from '../statements';
 import type { Store } from '../Store';
 
 /**
- * Delivery and read reports on sent letters. A report may be stored before the letter itself, so it gets a row in `ReportsInfo`,
- * and is added to the letter's lists of recipients once both are stored.
+ * Reports are delivery and read receipts for sent letters. A report may be stored before the letter itself, so it gets a row in
+ * `ReportsInfo`, and is added to the letter's lists of recipients once both are stored.
  */
 
 type Lists = Pick<PreviewRow, 'recipientsOfDeliveryReport' | 'recipientsOfReadReport'>;

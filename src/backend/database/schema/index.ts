@@ -18,7 +18,10 @@ import { UNUSED_TABLES } from './unusedTables';
 export { JOURNAL_KEYS } from './unusedTables';
 export { createIndexes, createTable, quoted, type Table } from './table';
 
-/** All tables of the database. Their names and declarations are a file format and must not change. Indexes may be added. */
+/**
+ * All tables of the database. Tables, columns and indexes may be added, but existing names and declarations are a file format and
+ * must not change.
+ */
 export const TABLES = { ...SETTINGS_TABLES, ...MAIL_TABLES, ...UNUSED_TABLES, ...CONTACT_TABLES };
 
 export type TableName = keyof typeof TABLES;

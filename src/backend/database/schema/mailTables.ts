@@ -1,6 +1,6 @@
 import type { Tables } from './table';
 
-/** Columns that filters of letters check, besides texts. */
+/** Columns that filters of letters check, apart from texts. Indexes contain them, so that a filter need not read the letters. */
 const SHOWN_BY_FILTERS = [
   'isReport',
   'allFlags',
@@ -166,7 +166,7 @@ export const MAIL_TABLES = {
   RepeatedPreview: {
     columns: { previewId: 'INTEGER NOT NULL PRIMARY KEY REFERENCES "Preview" ("id") ON DELETE CASCADE' },
   },
-  /** Letters whose state on the server differs from the stored one: see `messages/unsettledMessages.ts`. */
+  /** Letters whose copy on the server may differ from the stored one: see `messages/unsettledMessages.ts`. */
   UnsettledPreview: {
     columns: {
       previewId: 'INTEGER NOT NULL PRIMARY KEY REFERENCES "Preview" ("id") ON DELETE CASCADE',

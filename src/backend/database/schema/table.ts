@@ -15,7 +15,7 @@ export interface PartialIndex {
 
 export type Tables = Readonly<Record<string, Table>>;
 
-/** Names such as `from`, `to` and `Group` are also SQL keywords. */
+/** Puts a name in quotation marks, because names such as `from`, `to` and `Group` are also SQL keywords. */
 export const quoted = (name: string): string => `"${name.replaceAll('"', '""')}"`;
 
 export function createTable(name: string, { columns, temporary }: Table): string {

@@ -92,8 +92,8 @@ export const UNUSED_TABLES = {
 } as const satisfies Tables;
 
 /**
- * `tblJournal` refers to ids that are not declared as keys. Without these unique indexes, `PRAGMA foreign_key_check` fails. A
- * file with duplicate ids works without them.
+ * `tblJournal` refers to ids that are not declared as keys. Without these unique indexes, `PRAGMA foreign_key_check` fails. If an
+ * older file has duplicate ids, the indexes cannot be created, and the program works without them.
  */
 export const JOURNAL_KEYS = ['tblLoggingLevel', 'tblOperationType', 'tblOperation'].map(
   (table) => `CREATE UNIQUE INDEX IF NOT EXISTS ${table}_key ON ${table} (id)`,

@@ -3,7 +3,7 @@ import type { Store } from '../Store';
 import { indexLetters } from './indexLetters';
 import { mergeIndex } from './mergeIndex';
 
-/** As long as one indexing step takes, so that other work and other writers get half of the time. */
+/** Pause after an indexing step. It is as long as the step, so that other work and other writers get half of the time. */
 const NEXT_STEP_MS = 50;
 const NEXT_LOOK_MS = 5000;
 

@@ -26,7 +26,8 @@ export function mergeIndex(store: Store, now = Date.now(), milliseconds = 30): b
   return store.transaction(() => {
     const end = performance.now() + milliseconds;
     if (!isUnderWay) {
-      // This rewrite may miss letters that are deleted from now on, so they must start the next one.
+      // This rewrite may miss letters that are deleted from now on. So delete the time: the next deletion sets it again, which
+      // causes another rewrite.
       forget(store, REMOVED_SINCE);
       writeParam(store, MERGING, '1');
       merge(store, -PAGES_AT_ONCE);

@@ -31,7 +31,10 @@ export const searchedText = (row: SearchedRow): SearchedText => ({
   text: bodyOf(row),
 });
 
-/** Above this limit, `bodyOf` keeps repeated paragraphs, to save time: length of the HTML text times length of the plain text. */
+/**
+ * Limit for the length of the HTML text times the length of the plain text. Above it, comparing both texts would take too long,
+ * so `bodyOf` also keeps paragraphs that the plain text contains.
+ */
 const MOST_COMPARED = 1_000_000_000;
 
 /** Returns the plain text, and those paragraphs of the HTML text that it lacks: usually none. */

@@ -23,7 +23,7 @@ function opens(sealed: string): boolean {
 /** Whether passwords are stored, but the key file cannot open any of them. */
 export function arePasswordsLost(store: Store): boolean {
   const passwords = COLUMNS.flatMap(([table, column]) =>
-    // `|| ''` returns the sealed text. The connection would open the value of a plain column.
+    // `|| ''` keeps the text sealed: the connection only opens values that are selected as a column, not as an expression.
     store
       .rows<{ text: string }>(
         `SELECT ${column} || '' text FROM ${table} WHERE instr(${column}, '${SEALED_PREFIX}') > 0`,

@@ -16,7 +16,10 @@ const SAVING = { service: SECTION.program, operation: 'Сохранение в �
 const READING = { service: SECTION.program, operation: 'Получение из базы данных' };
 const NOT_SAVED = 'Не удалось сохранить доверенный сервис';
 
-/** Adds a service, or updates the one with the same id or name. Fields that the record does not have are not changed. */
+/**
+ * Adds a service, or updates the one with the same id or name. Fields that the record does not have are not changed. If a service
+ * gets the name of another one, the other one is deleted.
+ */
 export function saveTrustedService(store: Store, service: TrustedServiceRecord): Required<RunResult> {
   const { id = null, name } = service;
   try {

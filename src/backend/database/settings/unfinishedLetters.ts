@@ -1,7 +1,7 @@
 import type { UnfinishedLetter, UnfinishedLetterUpdate } from '../../../types/mailRequests';
 import type { Store } from '../Store';
 
-/** Sealed on disk (`sealedColumns`): the user may yet choose to encrypt the letter. */
+/** The letter is sealed on disk (`sealedColumns`), because the user may yet choose to encrypt it. */
 export const noteUnfinishedLetter = (store: Store, { key, letter, enclosed }: UnfinishedLetterUpdate): void =>
   store.transaction(() => {
     if (letter !== undefined) {

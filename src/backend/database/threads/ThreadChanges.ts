@@ -21,7 +21,7 @@ export class ThreadChanges {
 
   constructor(private readonly store: Store) {}
 
-  /** Adds a letter to the conversation where it belongs, and returns its id. */
+  /** Adds a letter to the conversation where it belongs, and returns the id of the conversation. */
   join(msgId: number): number {
     const threadId = findThread(this.store, msgId, this.passed);
     this.joined.add(threadId);
@@ -29,8 +29,8 @@ export class ThreadChanges {
   }
 
   /**
-   * Moves a letter to another folder. It stays in its conversation unless it is moved to another account, or into or out of
-   * Drafts, Trash and Spam, where each letter has a conversation of its own.
+   * Runs `move`, which moves a letter to another folder. The letter stays in its conversation unless it is moved to another
+   * account, or into or out of Drafts, Trash and Spam, where each letter has a conversation of its own.
    */
   follow(msgId: number, move: () => Moved): void {
     const [letter] = readThreaded(this.store, [msgId]);

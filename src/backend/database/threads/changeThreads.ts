@@ -85,14 +85,14 @@ export function renewThreads(store: Store, left: readonly Threaded[]): void {
     );
 }
 
-/** Deletes the conversation if it has no letters left. */
+/** Updates counters and links of a conversation, or deletes it if it has no letters left. */
 function renewThread(store: Store, threadId: number, left: readonly Linked[]): void {
   // `ON DELETE CASCADE` deletes the links, too.
   if (countThread(store, threadId) === 0) store.run('DELETE FROM Thread WHERE id = ?', threadId);
   else dropLinksOf(store, threadId, left);
 }
 
-/** Removes the letter from its conversation, and updates that. If `threadId` is another conversation, updates it too. */
+/** Removes the letter from its conversation, and updates the conversation. If `threadId` is another one, updates that, too. */
 export function removeMessageFromThread(store: Store, msgId: number, threadId?: number): void {
   store.transaction(() => {
     const left = readThreaded(store, [msgId]);

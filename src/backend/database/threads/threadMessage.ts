@@ -7,8 +7,9 @@ import { addLinksOf } from './threadLinks';
 import { countThread } from './threadParams';
 
 /**
- * Adds a letter to the conversation of related letters, or to a new one, and returns its id. If the letter connects several
- * conversations, merges them. A single transaction keeps other processes from merging away the conversation in between.
+ * Adds a letter to the conversation of related letters, or to a new one, and returns the id of the conversation. If the letter
+ * connects several conversations, merges them. A single transaction keeps other processes from merging away the conversation in
+ * between.
  */
 export function threadMessage(store: Store, msgId: number): number {
   return store.transaction(() => {
@@ -19,8 +20,9 @@ export function threadMessage(store: Store, msgId: number): number {
 }
 
 /**
- * Cache for one transaction. Keys are letters in Drafts, Trash and Spam that connect others, values the last letter connected by
- * each. All others are in the same conversation as that letter, so the next one need not search for them again.
+ * Cache for one transaction, as other processes change conversations, too. Keys are letters in Drafts, Trash and Spam, which
+ * connect other letters. The value is one of the letters connected by the key: the others are in the same conversation, so the
+ * search need not look for them again.
  */
 export type Passed = Map<number, number>;
 

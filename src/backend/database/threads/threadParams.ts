@@ -8,8 +8,8 @@ export const IS_SEEN = `coalesce(allFlags, 0) & ${MessageFlag.MessageFlagSeen}`;
 const IS_LOCAL = 'coalesce(localMessage, 0) <> 0';
 
 /**
- * SQL condition: the letter is in a Sent folder. Letters to oneself have a copy there that was never unread, so it must not make
- * the received copy count as read.
+ * SQL condition: the letter is in a Sent folder, but not of a service with labels. Letters to oneself have a copy there that was
+ * never unread, so it must not make the received copy count as read.
  */
 export const IS_SENT_COPY = `(folderId IN (SELECT id FROM Folder WHERE flags & ${FolderFlag.FolderFlagSentMail} <> 0)
   AND folderId NOT IN ${LABEL_FOLDERS})`;

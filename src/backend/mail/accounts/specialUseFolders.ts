@@ -70,7 +70,7 @@ const makeLocal = (accountId: number, { name, flag }: SpecialFolderInfo): ErrorM
 function afterCreation(accountId: number, folder: SpecialFolderInfo, path?: string): SpecialFolderInfo {
   const { name, enabled } = folder;
   if (!path) return { ...folder, changed: false, required: enabled, location: 'local' };
-  // A local folder becomes a server folder. New folders are added by the next sync.
+  // If the folder was a local one until now, it becomes a folder of the server. Otherwise the next sync adds it.
   const own = findRow(accountId, name);
   if (enabled && path === name && own) {
     dataBase.editMailFolderLocation(name, accountId, shownFolderName(name), 0);

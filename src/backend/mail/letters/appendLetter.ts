@@ -18,8 +18,8 @@ export async function appendLetter(
   target: ServerFolder,
 ): Promise<number> {
   const session = await sessions.of(target.accountId);
-  // Open the folder before the upload. If the server refused that only afterwards, the letter would count as not uploaded, and
-  // its copy would stay there.
+  // Open the folder before the upload. If the server refused to open it only afterwards, the letter would count as not
+  // uploaded, and its copy would stay there.
   await ensureFolderOpened(session, target);
   const source = await letterSource(previewId);
   if (!source) throw new Error(NO_CONTENT);
@@ -35,7 +35,7 @@ export async function appendLetter(
     if (!UID) throw new MailError('gone', 'Письма больше нет на сервере');
     return UID;
   } catch (error) {
-    // Only a refusal proves that the letter is not on the server. After any other error it may be.
+    // Only a refusal proves that the letter is not on the server. After any other error it may be there, so the mark stays.
     if (error instanceof MailError && error.failure === 'refused') dataBase.markAsSettled(previewId);
     throw error;
   }

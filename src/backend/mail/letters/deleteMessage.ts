@@ -46,7 +46,10 @@ export async function deleteMessage(sessions: ServerSessions, previewId: number)
   return true;
 }
 
-/** Deletes letters on the POP3 server, or else the next sync would fetch them again. Returns the failures by letter id. */
+/**
+ * For POP3 accounts: deletes the letters on the server, which `deleteLetters` does only for IMAP. Returns the failures by
+ * letter id.
+ */
 async function deleteOnPopServer(
   accountId: number,
   previewIds: readonly number[],

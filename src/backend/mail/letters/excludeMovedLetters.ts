@@ -12,7 +12,8 @@ const has = (flag: number) => (folder: { readonly flags: number | null }) =>
 
 /**
  * Returns the letters without those that another program has moved to another folder on the server, which are added to
- * `failures`. If those were kept here, the next sync would show them twice. Letters in the server's trash may be kept.
+ * `failures`. If those were kept here, the next sync would show them twice. Letters that were moved to the trash are returned:
+ * the user may still keep them here.
  */
 export async function excludeMovedLetters(
   sessions: ServerSessions,

@@ -9,7 +9,7 @@ import { storedTexts } from './storedTexts';
 
 /**
  * Returns the source of a letter. If the store has lost it, fetches it from the server and stores it again. Returns undefined
- * if the server does not have it either.
+ * if that fails, too.
  */
 export const letterSource = async (previewId: number): Promise<LetterSource | undefined> =>
   (await storedSource(previewId)) ?? reloadMessage(previewId);
@@ -58,8 +58,8 @@ export async function putSource(
   const { htmlBody, plainText, isDecrypted: decryptStatus } = storedTexts(letter, accountId);
   await dataBase.saveSourceMessage({ ...sourceRecord(source), decryptedContent: htmlBody }, previewId);
   if (letter.isEncrypted && !decryptStatus) return;
-  // The stored text must match the source, because the letter's signature covers only that.
   if (dataBase.getPreviewById(previewId)?.htmlBody === htmlBody) return;
+  // The window shows the stored text. It must match the source, because the signature covers only the source.
   const containAttachments = letter.attachments.length;
   dataBase.updateDecryptResult(previewId, { decryptStatus, plainText, htmlBody, containAttachments });
 }

@@ -49,7 +49,7 @@ export async function moveFromServers(
   return new Map([...failures, ...movedOn]);
 }
 
-/** Throws if a letter should be on its server but is not: the next sync deletes it here. */
+/** Checks a letter that was not found on a server. Throws if it should be there, because the next sync deletes it here. */
 function expectToBeHere(previewId: number): void {
   const folderId = dataBase.getMessagePreviewInfoById(previewId)?.folderId;
   if (folderId && serverFolder(folderId) && !dataBase.getMessageIsLocal(previewId))
@@ -77,7 +77,8 @@ async function moveOnServer(
   });
   const arrived = await uidsOfArrivals(session, target, told, apart);
   for (const [previewId, UID] of arrived) {
-    // On servers with labels, the letter may already have a row in the target folder. Two rows must not share a UID.
+    // On servers with labels, the letter may already have a row in the target folder. Delete that row, as two rows must not
+    // share a UID.
     const there = dataBase.getPreviewId(target.id, UID);
     if (there && there !== previewId) dataBase.messageRemove(there, target.id);
   }

@@ -20,7 +20,6 @@ export async function moveOnPopAccount(
   folderId: number,
 ): Promise<MailOperationResult> {
   const listed = lettersInPopInbox(accountId, previewIds);
-  // Must come before `PopDeletions.begin`: many servers allow only one session for a mailbox at a time.
   await fetchSources(listed);
   const suberrors: ErrorMsg[] = [];
   const leaving = new Set<number>();

@@ -94,8 +94,8 @@ const notMoved = (id: number, error: unknown) =>
     : failure({ title, text: `Ошибка перемещения сообщения с id=${id}: ${messageOf(error)}` });
 
 /**
- * Turns a failed login into a record for the user. All logins come first, so that no letter is moved if a server is
- * unreachable.
+ * Turns a failed login into an error for the user. `moveAll` logs in to all servers first, so that no letter is moved if one of
+ * them is unreachable.
  */
 async function reach<T>(account: 'текущего' | 'целевого', logIn: () => Promise<T>): Promise<T> {
   try {
@@ -109,7 +109,10 @@ async function reach<T>(account: 'текущего' | 'целевого', logIn:
   }
 }
 
-/** Uploads letters one by one, because other actions on a letter wait until its whole batch is done. */
+/**
+ * Uploads letters and deletes them on their old server, one by one, because other actions on a letter wait until its whole
+ * batch is done.
+ */
 const appendLetters = (
   sessions: ServerSessions,
   ids: readonly number[],

@@ -64,8 +64,8 @@ async function takeOut(previewId: number, folder: string): Promise<readonly Atta
 }
 
 /**
- * Restores the former ids, by which the window still names the attachments. Otherwise it could get another one with the same
- * name and size.
+ * Restores the former ids, by which the window still names the attachments. Otherwise the window could get another attachment
+ * with the same name and size.
  */
 const keepIds = (before: readonly ListedAttachment[], now: readonly ListedAttachment[]): void =>
   dataBase.transaction(() => {

@@ -10,8 +10,8 @@ const notSaved = (error: unknown): ErrorMsg =>
   asErrorMsg(error, 'saveFlags', { title: 'Не удалось обновить состояние флагов' });
 
 /**
- * Changes flags in the store, then on the servers. If a server cannot be reached, the next sync sends the changes. If it
- * refuses them, they last here until that sync.
+ * Changes flags in the store, then on the servers. If a server cannot be reached, the next sync sends the changes. If a server
+ * refuses them, a later sync restores its flags here.
  */
 export async function saveFlags(
   changes: readonly FlagChange[],

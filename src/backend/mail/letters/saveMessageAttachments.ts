@@ -14,8 +14,8 @@ export interface LetterAttachments {
 }
 
 /**
- * Stores the attachments of a letter that are not stored yet, and their number. With `isDecrypted`, nothing is written to a
- * file. Returns the failures.
+ * Stores the attachments of a letter that are not stored yet, and how many it has. Deletes stored ones that the letter no
+ * longer has. With `isDecrypted`, nothing is written to a file. Returns the failures.
  */
 export async function saveMessageAttachments(
   previewId: number,
@@ -65,7 +65,7 @@ async function prepare({ previewId, attachments, isDecrypted, htmlInlineAttachme
     stored.filter(
       (row) => row.filename === filename && row.size === size && (row.contentId ?? '') === contentId,
     );
-  // Inline images of unencrypted letters are always stored again.
+  // Inline images of unencrypted letters are always stored again, so their old rows are not kept.
   const pictures = isDecrypted ? htmlInlineAttachments : [];
   const kept = new Set([
     ...attachments.flatMap((attachment) => rowsOf(attachment)),

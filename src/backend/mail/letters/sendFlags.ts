@@ -6,8 +6,8 @@ import type { ServerSessions } from '../server/ServerSessions';
 import { isTransient } from '../sessions/isTransient';
 
 /**
- * Sends flags that were changed here to the servers; flags set by other programs stay. Returns the errors, except for temporary
- * ones of a server: those changes go with the next sync.
+ * Sends flags that were changed here to the servers; flags set by other programs stay. Returns the errors, except temporary
+ * errors of a server: the next sync sends those changes.
  */
 export async function sendFlags(
   sessions: ServerSessions,

@@ -26,7 +26,7 @@ export const removeMessagesFromServer: PlaceChange = async (previewIds) => {
   const failures = await withSessions((sessions) =>
     runBulkAction(sessions, changing, async (places, elsewhere) => {
       await makeLocalOnly(sessions, places);
-      // These letters are no longer on their server. Without the mark, the next sync would delete them here, too.
+      // These letters are no longer on their server. Unless they are marked as local, the next sync deletes them here, too.
       for (const id of await excludeMovedLetters(sessions, elsewhere, movedOn)) {
         await expectSource(id);
         dataBase.setMessageIsLocal(id, true);

@@ -20,8 +20,9 @@ export const CHECKING = {
 };
 
 /**
- * Checks the signature of a stored letter again, and decrypts it if its key is now available. `content` is the text that the
- * user sees. If the letter has another one, the result contains that, because the signature covers only the letter.
+ * Checks the signature of a stored letter again, decrypts the letter if its key is now available, and stores the results.
+ * `content` is the text that the user sees. If the letter has another text, the result contains that, because the signature
+ * covers only the letter.
  */
 export async function verifyAndDecryptSmimeMessage({
   id,

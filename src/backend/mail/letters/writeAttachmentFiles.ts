@@ -75,7 +75,7 @@ async function pairUp(
   return places;
 }
 
-/** Limits the documents that are read to find the one of a signature. */
+/** How many documents are read at most to find the one that a signature belongs to. */
 const MOST_CHECKS = 20;
 
 /**

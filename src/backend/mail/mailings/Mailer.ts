@@ -22,7 +22,7 @@ export class Mailer extends Autosynchronizer {
   /** Unfinished runs by folder, and the database cleanup with an empty key. A pass does not start them again. */
   private readonly runs = new Map<string, Promise<void>>();
   private readonly memory = new MailingMemory();
-  /** Failures that the last run of each folder has reported, as returned by `keyOf`. */
+  /** Failures of each folder's last run, as keys (`keyOf`). The next run does not report them again. */
   private readonly told = new Map<string, ReadonlySet<string>>();
   /** Text of the last unexpected error in the previous pass and in this one. */
   private failures: { readonly before?: string; now?: string } = {};

@@ -36,11 +36,14 @@ export const foldersToMail = (): ReadonlySet<string> =>
 
 /** State that the runs of all folders share. It is lost when the process ends. */
 export class MailingMemory {
-  /** Whether a letter was sent, by Message-ID. Needed until the database has stored the result, which fails on a full disk. */
+  /**
+   * Whether a letter was sent, by Message-ID. Needed until the database has stored the result, which may fail, for example on a
+   * full disk.
+   */
   readonly outcomes = new Map<string, boolean>();
   /**
-   * Number of consecutive delays by the mail server: for each file, and for each account and folder if the server was
-   * unreachable.
+   * How often in a row the mail server was unreachable or has postponed the letter, for each file. Unreachable servers are also
+   * counted for each account and folder.
    */
   readonly delays = new Map<string, number>();
   /** Number of attempts for each file that is still in its folder. */
@@ -85,7 +88,10 @@ export class MailingRun {
     });
   }
 
-  /** Warns that two mailings watch the folder. Each file is removed after it was sent, so the other mailing never sends it. */
+  /**
+   * Warns that two mailings watch the folder. Each file is moved or deleted after it was sent, so the other mailing never sends
+   * it.
+   */
   private tellOfRival({ id, name }: MailingSettings, first: MailingSettings): void {
     const text = `Каждый файл из папки ${this.folder} отправляет только одна из них – "${first.name}" или "${name}". Чтобы его получали все, укажите всех получателей в одной рассылке`;
     this.fail(id, 'Папка для сканирования указана в двух рассылках', text);
@@ -139,7 +145,7 @@ export class MailingRun {
       const { path } = file;
       if (dataBase.isfileRegisteredAsMailingFileError(path, file) || dataBase.isMailingUnderWay(path))
         continue;
-      // Sending the previous files may have taken hours.
+      // Sending the previous files may have taken hours, so check that this one has not changed.
       if (!(await isStillThere(file))) continue;
       tries.set(keyOf(file), triesOf(file) + 1);
       await this.mailFile(accountId, mailing, file);

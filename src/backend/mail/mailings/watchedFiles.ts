@@ -43,7 +43,9 @@ type Seen = Pick<WatchedFile, 'path' | 'size' | 'modified'>;
 const isSame = (seen: Seen, now?: WatchedFile): boolean =>
   seen.size === now?.size && seen.modified === now.modified;
 
-/** Returns false if the file is deleted or has changed. Rejects if its drive is not connected, because then this is unknown. */
+/**
+ * Returns false if the file is deleted or has changed. Rejects if its folder or drive is not there, because then this is unknown.
+ */
 export async function isStillThere(seen: Seen): Promise<boolean> {
   const now = await statFile(seen.path);
   const folder = dirname(seen.path);

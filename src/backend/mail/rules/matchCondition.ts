@@ -72,7 +72,7 @@ function decide(operator: Operator, contains: boolean, isEqual: boolean): boolea
   }
 }
 
-/** Most people write "е" for "ё", as in "счет". */
+/** Most people write "е" for "ё", as in "счет", so both count as the same letter. */
 const withoutYo = (text: string): string => text.replaceAll('ё', 'е').replaceAll('Ё', 'Е');
 
 const inCapitals = (text: string): string => withoutYo(text).toUpperCase();

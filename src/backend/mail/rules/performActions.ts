@@ -21,7 +21,7 @@ export interface MatchedByRule extends LetterOfAccount {
 interface Performed {
   /** One record for each cause. */
   readonly errorMsgs: readonly ErrorMsg[];
-  /** Letters that were not processed, because the user has disabled or changed the rule. */
+  /** Letters for which `LETTER_ACTIONS` have not run, because the user has disabled or changed the rule. */
   readonly left: readonly MatchedByRule[];
 }
 

@@ -11,7 +11,7 @@ import { RULE_FAILED } from './markRuleAsFailed';
 
 /**
  * Runs the enabled rules of an account on stored letters, in their order, and returns the failures. All rules see the letters as
- * they were before the first one. Reports are never answered or forwarded.
+ * they were before the first one. Delivery reports and read receipts are never answered or forwarded.
  *
  * If the user changes a rule during the run, the remaining letters are checked against the new version. Rules in `given`, which
  * the user applies to old letters, stop instead: the user has not asked for that with the new version.
@@ -47,7 +47,7 @@ class RulesRun {
     }
   }
 
-  /** Returns the ids of the letters that the following rules must skip. */
+  /** Runs one rule. Returns the ids of the letters that the following rules must skip. */
   private async runRule(
     rule: MailProcessingRule,
     letters: readonly MatchedByRule[],

@@ -85,7 +85,7 @@ async function save(job: AttachmentsToSave): Promise<Outcome> {
     if (letter) await saveAttachments(letter, folder, job.isBegun === 1);
     return {};
   } catch (error) {
-    // The user may have deleted the letter.
+    // If the user has deleted the letter, there is nothing to report.
     if (!dataBase.getPreviewById(previewId)) return {};
     return { cause: reasonsOf(error), isFolderAway: (await findObstacle()) !== undefined };
   }

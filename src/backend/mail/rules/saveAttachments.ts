@@ -47,7 +47,7 @@ export async function saveAttachments(
   });
 }
 
-/** Rejects if a folder does not exist, or if its drive is not mounted and only the empty mount point exists. */
+/** Rejects if a folder does not exist, or if its drive is not mounted and only the mount point exists. */
 export async function throwIfFolderUnavailable(folder: string): Promise<void> {
   if (!folder || !(await isDirectory(folder).catch(() => false)))
     throw new Error('Путь для сохранения не определен или не существует.');

@@ -4,7 +4,7 @@ import { obstacleIn, type AutomaticLetter, type AutomaticSender } from '../sendi
 import { readMarks } from './automaticMarks';
 import type { RuledLetter } from './ruledLetter';
 
-/** Letters that are being sent. The rules of two accounts may answer a letter at the same time. */
+/** Keys of letters that are being sent, because the rules of two accounts may try to send the same answer at the same time. */
 const sending = new Set<string>();
 
 /** Sends an answer or a forwarded letter, unless this account has already sent the same to the same recipients. */

@@ -18,8 +18,8 @@ import type { RuledLetter } from './ruledLetter';
 const bareAddress = (entry: string | null): string => getEmail(entry ?? '').toLowerCase();
 
 /**
- * Returns the answers to a letter: one from each account of the user that is among its recipients. Automatic letters and letters
- * from the user get no answer.
+ * Returns the answers to a letter: one from each account of the user that is among its recipients. Automatic letters, bulk mail
+ * and letters from the user get no answer.
  */
 export async function answersTo(letter: RuledLetter, action: RuleAction): Promise<AutomaticLetter[]> {
   const accounts = new Map(

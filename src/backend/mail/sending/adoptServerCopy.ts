@@ -9,8 +9,8 @@ const secondOfStored = (previewId: number): number =>
   toUnixSeconds(new Date(dataBase.getPreviewById(previewId)?.date ?? 0));
 
 /**
- * Many mail services store a copy of each sent letter themselves. Links the letter stored here to that copy, because only this
- * one has the Bcc recipients and the text of an encrypted letter. Returns false if there is no copy.
+ * Many mail services store a copy of each sent letter themselves. Links the letter stored here to that copy, because only the
+ * letter stored here has the Bcc recipients and the text of an encrypted letter. Returns false if there is no copy.
  */
 export async function adoptServerCopy(
   sessions: ServerSessions,

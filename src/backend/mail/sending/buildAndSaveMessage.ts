@@ -70,7 +70,7 @@ const storeDraft = serializeByKey(letterOf, async (params: SendMessageParams): P
   const messageId = encodedMessageId(message);
   const drafts = dataBase.getDrafts({ id, messageId });
   // If another program has changed or sent the draft, this version gets a new Message-ID. Servers drop a second letter with the
-  // same one, so its recipient would never see it.
+  // same Message-ID, so the recipient would never see it.
   const [sent] = dataBase.getFolderIdsByAccIdAndType(message.profileId, { SentMail: true });
   const isAlone =
     dataBase.getDraftsByMessageId(messageId).every((version) => drafts.includes(version)) &&
@@ -109,7 +109,7 @@ const storeDraft = serializeByKey(letterOf, async (params: SendMessageParams): P
     messageId: header.messageID,
     // If an attachment could not be read, keep the oldest version, which may have the only copy.
     earlier: unread.length > 0 ? drafts.slice(1) : drafts,
-    // When the letter is being sent, a changed file makes the sending fail with an error of its own.
+    // When the letter is being sent, a changed file causes an error of its own, so it is not reported here.
     suberrors: [...unread, ...(params.isBeingSent ? [] : changed), ...suberrors],
   };
 });

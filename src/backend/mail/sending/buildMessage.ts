@@ -90,7 +90,7 @@ function headerFor(message: MailMessage, account: MailAccountProfile): NewHeader
   const email = account.email ?? '';
   const isBare = !account.name || BARE_FROM_SMTP_HOSTS.includes(account.smtpServer ?? '');
   return {
-    // The Date header has no milliseconds.
+    // Whole seconds: the Date header has no milliseconds, and the stored date must match it.
     date: new Date(Math.floor(Date.now() / 1000) * 1000),
     sender: email,
     from: isBare ? email : `${account.name} <${email}>`,

@@ -8,7 +8,7 @@ import { dataBase } from '../../singletons';
 import { isRemoved } from '../sync/accountRun';
 import type { WrittenLetter } from './writeLetter';
 
-/** Tests shorten this delay. */
+/** Delay between two tries. Tests shorten it. */
 export const retries = { gapMs: 60_000 };
 
 /** Limit for automatic letters, of which there may be thousands: each stays in memory until its copy is stored. */

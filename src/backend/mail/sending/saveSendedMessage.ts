@@ -26,14 +26,14 @@ export interface SentCopy {
 }
 
 /**
- * Uploads the copy of a sent letter, unless its server has one or the folder is only on this device, and deletes the drafts.
- * Never rejects: `autoSyncMail` tells the window the result.
+ * Deletes the drafts of a sent letter, and uploads its copy unless the server has one or the folder is only on this device.
+ * With `justGone`, a later sync uploads the copy. Never rejects: `autoSyncMail` tells the window the result.
  */
 export async function saveSendedMessage(sessions: ServerSessions, copy: SentCopy): Promise<void> {
   try {
     await fileAndTell(sessions, copy);
   } catch (error) {
-    // The next sync deletes the drafts of sent letters.
+    // The next sync deletes the drafts of sent letters, so no retry is needed here.
     const title = 'Письмо отправлено. Не удалось удалить его черновик';
     tell(copy, [], { status: false, errorMsgs: [report(error, { ...TASK, title })] });
   } finally {

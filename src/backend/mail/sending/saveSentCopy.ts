@@ -107,7 +107,7 @@ async function storeAndFile(letter: WrittenLetter, drafts: SentCopy['drafts']): 
 const fileCopy = (...copy: Parameters<typeof saveSendedMessage>): void =>
   trackUpload(saveSendedMessage(...copy));
 
-/** Lets an upload run in the background. Only `waitForCopyUploads` waits for it, before the process ends. */
+/** Lets an upload run in the background, and registers it for `waitForCopyUploads`. */
 export function trackUpload(filing: Promise<void>): void {
   underWay.add(filing);
   void filing.catch((error: unknown) => console.error(error)).finally(() => underWay.delete(filing));

@@ -22,7 +22,7 @@ import type { WrittenLetter } from './writeLetter';
 
 const ENCRYPTED = 'Сообщение зашифровано';
 
-/** Whether the store gets only the encrypted letter, without its text and attachments in plain form. */
+/** Whether the store gets only the encrypted letter, without its decrypted text and attachments. */
 const staysEncrypted = ({ params, account }: WrittenLetter): boolean =>
   params.encrypted && account.inEncryptedForm === 1;
 
@@ -66,7 +66,7 @@ function toPreview(letter: WrittenLetter, folderId: number): MessagePreview {
     verifyStatus: Number(isSignatureRight),
     signingTime: new Date().toISOString(),
     verifyTime: '',
-    // Set even if the text is stored decrypted: replies to an encrypted letter must be encrypted, too.
+    // Set even if the text is stored decrypted, so that the program also encrypts replies to the letter.
     isEncrypted: Number(params.encrypted),
     decryptStatus: Number(params.encrypted && !isSealed),
     enableDeliveryReport: Number(params.message.enableDeliveryReport),
@@ -114,7 +114,10 @@ async function judgeSigner(previewId: number, { account }: WrittenLetter): Promi
   }
 }
 
-/** Mostly enough, because the certificate was checked before sending and its OCSP response is cached. */
+/**
+ * How long storing waits for `judgeSigner`. Mostly enough, because the certificate was checked before sending and its OCSP
+ * response is cached.
+ */
 const PATIENCE_MS = 1000;
 
 /** Stores a letter on this device and queues it for `uploadLetter`, unless `isKeptHere` is set. */

@@ -86,7 +86,7 @@ function withoutRepeated(letter: WrittenLetter): WrittenLetter['hiddenCopies'] {
   });
 }
 
-/** Records the progress for the warning after a killed process. If that fails, the copies are sent all the same. */
+/** Records the progress, to warn the user if the process is killed. If that fails, the copies are sent all the same. */
 function noting(note: () => void): void {
   try {
     note();

@@ -34,7 +34,7 @@ const brokenOff = new Set<number>();
 
 /**
  * Uploads a letter that was written here to its folder on the server, unless the server has it already. If the server cannot be
- * reached, the next sync tries again; if it refuses the letter, that stays on this device.
+ * reached, the next sync tries again. If the server refuses the letter, it stays only on this device.
  */
 export async function uploadLetter(
   sessions: ServerSessions,

@@ -12,8 +12,8 @@ import { removeDrafts, removeReplaced } from './removeDrafts';
 const MOST_AT_ONCE = 100;
 
 /**
- * Uploads letters that were written while the server could not be reached, and deletes replaced drafts there. Also deletes the
- * drafts of sent letters, in case a process ended before it did so.
+ * Uploads drafts and sent letters that the server does not have yet, and deletes replaced drafts there. Also deletes the drafts
+ * of sent letters, in case a process ended before it did so.
  */
 export async function uploadUnfiledLetters(sessions: ServerSessions, accountId: number) {
   const folderChanges: FolderChanges[] = [];

@@ -4,14 +4,14 @@ import { startPopSession } from '../sessions/startSession';
 import { isSamePopLetter } from './isSamePopLetter';
 import { lockPopMailbox } from './popMailbox';
 
-/** How long to wait for the mailbox. A running sync leaves it after the letter that it is fetching. */
+/** How long to wait for the lock on the mailbox. A running sync releases it once the current letter is fetched. */
 const PATIENCE_MS = 30_000;
-/** Interval of NOOP commands. The letters may first be uploaded to another server, and an idle connection would be closed. */
+/** Interval of NOOP commands, which keep the connection open while the letters are first uploaded to another server. */
 const SIGN_OF_LIFE_MS = 20_000;
 
 /**
  * A session that deletes letters on a POP3 server, which does so only when the session ends. Update the database first: if the
- * session breaks, the next sync deletes the letters that are marked as kept only here.
+ * session breaks, the next sync deletes those letters from the server that the database marks as kept only here.
  */
 export class PopDeletions {
   private readonly timer = setInterval(() => {
@@ -25,7 +25,7 @@ export class PopDeletions {
     private readonly leave: () => void,
   ) {}
 
-  /** Locks the mailbox. The caller must call `end` or `removeAll` to release it. */
+  /** Locks the mailbox and logs in. The caller must call `end` or `removeAll` to release it. */
   static async begin(accountId: number): Promise<PopDeletions> {
     const leave = await lockPopMailbox(accountId, PATIENCE_MS);
     try {
@@ -57,7 +57,7 @@ export class PopDeletions {
     return new Map(previewIds.map((id) => [id, dataBase.getPopUidById(id) ?? '']));
   }
 
-  /** False if the server no longer lists the letter. */
+  /** Deletes one letter. Returns false if the server no longer has it. */
   async remove(popUID: string, previewId: number): Promise<boolean> {
     const message = this.listed.get(popUID);
     if (!message || !(await isSamePopLetter(this.session, message, previewId))) return false;

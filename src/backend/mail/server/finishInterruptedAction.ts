@@ -79,7 +79,10 @@ async function keepServerCopy({ sessions, find }: Search, { id, folderId }: Unse
   else dataBase.markAsSettled(id);
 }
 
-/** Handles a letter that has not left its folder. If its UID is unknown because the folder got a new UIDVALIDITY, looks it up. */
+/**
+ * Handles a letter that has not left its folder. If its UID is unknown because the folder got a new UIDVALIDITY, looks the letter
+ * up on the server, and deletes it here if another program has deleted it there.
+ */
 async function handleUnmoved(search: Search, letter: UnsettledMessage): Promise<void> {
   const folder = serverFolder(letter.folderId);
   if (dataBase.getUidById(letter.id) || !folder) return;

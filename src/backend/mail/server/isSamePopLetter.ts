@@ -12,8 +12,9 @@ export const headerOnServer = (session: POPSession, { index }: PopMessage): Prom
   });
 
 /**
- * Whether the letter that a POP3 server lists under the id of a stored one has its Message-ID, or its date if it has none. Ask this
- * before deleting it there: a few servers give the id of a deleted letter to a new one.
+ * Whether the POP3 id still belongs to the stored letter: compares the Message-ID, or the date if there is none. True if the
+ * server does not return the header. Call this before deleting a letter on the server, because a few servers give the id of a
+ * deleted letter to a new one.
  */
 export async function isSamePopLetter(
   session: POPSession,

@@ -3,7 +3,7 @@ import { MailError } from '../../../../platform/mail/connection/MailError';
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import { waitAtMost } from '../../concurrency';
 
-/** How long `openSession` waits for a login. The first command of the session has its own timeout. */
+/** How long `openSession` waits for a login before it returns the session anyway. The first command has its own timeout. */
 const PATIENCE_MS = 3000;
 
 export interface SessionUse {

@@ -50,8 +50,8 @@ const folderOf = (previewId: number): ServerFolder | undefined => {
 };
 
 /**
- * Returns where the letter is now, or undefined if its server does not have it. Call this right before each command about a
- * letter, because stored UIDs may be outdated.
+ * Returns where the letter is now, or undefined if its server does not have it. Corrects the stored UID. Call this right before
+ * each command about a letter, because stored UIDs may be outdated.
  */
 export async function placeOf(
   sessions: ServerSessions,
@@ -62,7 +62,7 @@ export async function placeOf(
   if (!folder) return undefined;
   const UID = await locate(await sessions.of(folder.accountId), folder, previewId, shown);
   const now = dataBase.getMessagePreviewInfoById(previewId);
-  // The letter was moved during the search.
+  // If the letter was moved during the search, look in its new folder.
   if (now && now.folderId !== folder.id) return placeOf(sessions, previewId);
   if (!now || !UID) return undefined;
   if (dataBase.getUidById(previewId) !== UID) dataBase.markAsOnServer(previewId, UID);

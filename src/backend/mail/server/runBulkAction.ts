@@ -75,7 +75,10 @@ function rememberNumbers(ids: readonly number[]): () => ReadonlySet<number> {
   };
 }
 
-/** Returns the errors by letter id. If `action` fails for several letters at once, each of them gets the error. */
+/**
+ * Runs `action` once for all letters of a folder. Returns the errors by letter id: if `action` fails for several letters at once,
+ * each of them gets the error.
+ */
 async function runTogether(
   sessions: ServerSessions,
   ids: readonly number[],

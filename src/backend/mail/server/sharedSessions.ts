@@ -39,8 +39,8 @@ async function take(accountId: number, fresh: IMAPSession): Promise<Kept> {
     // A session in use may be dead too, so test it as well, except during its login, which may take long.
     const isLoggingIn = !wasIdle && old.session.isDisconnected;
     if (isRight && (isLoggingIn || (await answers(old.session)))) {
-      // An idle session may remember an outdated UIDVALIDITY. If a sync uses the same connection, keep the values, because the
-      // sync needs them to notice a change.
+      // An idle session may remember an outdated UIDVALIDITY, so make it forget them all. But if a sync uses the same connection,
+      // keep them, because the sync needs them to notice a change.
       if (wasIdle && !old.isShared?.()) old.session.forgetFolders();
       return old;
     }

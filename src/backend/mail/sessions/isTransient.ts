@@ -1,5 +1,8 @@
 import { MailError } from '../../../../platform/mail/connection/MailError';
 
-/** Whether a retry may succeed. False if the server has refused the command or the letter no longer exists. */
+/**
+ * Whether the server may accept a retry. False if it has refused the command or no longer has the letter, and for errors of this
+ * computer.
+ */
 export const isTransient = (error: unknown): boolean =>
   error instanceof MailError && !['refused', 'gone'].includes(error.failure);

@@ -40,7 +40,7 @@ const incomingServer = async (account: IncomingAccount): Promise<MailServer> => 
   ...(await options()),
 });
 
-/** These sessions connect at their first command. The caller must disconnect them. */
+/** The functions below do not connect to the server yet. The caller must disconnect the session in the end. */
 export const startImapSession = async (account: IncomingAccount): Promise<IMAPSession> =>
   new IMAPSession(await incomingServer(account));
 

@@ -13,7 +13,7 @@ const DESCRIPTIONS: Readonly<Record<number, string>> = {
 
 export const mailCodeToDescription = (code: number): string => DESCRIPTIONS[code] ?? `Ошибка ${code}`;
 
-/** Returns the meaning of an error, as a text for the user. Temporary problems get a text that says so. */
+/** Returns the meaning of an error, as a text for the user. Temporary problems (`busy`) have texts of their own. */
 export function describeMailError({ failure, status, message }: MailError): string {
   if (failure !== 'busy') return mailCodeToDescription(status);
   if (/lock|in.use/i.test(message)) return 'Почтовый ящик открыт в другой программе';

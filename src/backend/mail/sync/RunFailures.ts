@@ -18,7 +18,7 @@ export class RunFailures {
     for (const error of errors) this.all.push(prefixError(error, this.functionName, title));
   }
 
-  /** If this returns true, the errors so far do not count as caused by a broken connection. */
+  /** Returns whether the connection is up. If it is, marks the errors so far as not caused by a broken connection. */
   isConnected(): boolean {
     if (!this.session.isDisconnected) this.others = this.all.length;
     return !this.session.isDisconnected;

@@ -44,7 +44,7 @@ export const isServedBy = ({ server }: Pick<IMAPSession, 'server'>, accountId: n
     .getMailAccounts()
     .some(({ id, imapServer }) => id === accountId && (imapServer ?? '') === server.hostname);
 
-/** Callers use this to report nothing about a deleted account. */
+/** Whether the account is deleted. Callers then report nothing about it. */
 export const isRemoved = (accountId: number): boolean =>
   dataBase.getMailAccounts().every(({ id }) => id !== accountId);
 
@@ -71,8 +71,8 @@ const ADVICE: Readonly<Record<number, string>> = {
 };
 
 /**
- * Counts the error in the account, which is skipped after 3 errors. Connection errors count only up to 2, so that only wrong
- * logins disable an account.
+ * Counts an error of the account. After 3 errors in a row, syncs skip the account. Errors other than a wrong login count only up
+ * to 2, so that they alone never disable an account.
  */
 export function countFailure(
   id: number,

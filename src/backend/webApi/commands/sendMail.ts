@@ -33,7 +33,7 @@ export async function runSendMail(command: Command): Promise<void> {
     if (await isLetterSent(command)) return { isCanceled: false };
     throw error;
   });
-  // If the command was cancelled, the user keeps the letter, which still needs these files.
+  // Not reached if the command was aborted (`over`): the user then keeps the letter, which still needs these files.
   await removeOrderFolder(folder);
   // A local call has no service to answer. The user sees in the window whether the letter was sent.
   if (isLocal(command)) return;

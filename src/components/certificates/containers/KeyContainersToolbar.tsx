@@ -33,7 +33,7 @@ export function KeyContainersToolbar() {
   const [container] = chosen;
   const shown = useLastDefined(asked);
   const personal = useAppSelector((state) => selectCertificatesByCategories(state, 'MY'));
-  // Other certificates with the same key, for example a renewed one.
+  // Other certificates with the same key, for example a renewed one. They would lose the key too.
   const sharers = personal.filter(
     ({ key, hash }) => key === shown?.name && hash !== shown?.certificate?.hash,
   );

@@ -29,7 +29,7 @@ export function CertificateImportDialog() {
   };
   const frame = (title: string, children: ReactNode, accept = 'Применить') => (
     <DialogFrame
-      // Opens a new dialog for each question and focuses its own button, so that pressing Enter twice does not answer two
+      // Opens a new dialog for each kind of question and focuses its own button, so that pressing Enter twice does not answer two
       // questions.
       key={shown.about}
       isOpen={question !== undefined}
@@ -40,7 +40,7 @@ export function CertificateImportDialog() {
           <Button variant="outlined" autoFocus={shown.about === 'root'} onClick={() => answerImport()}>
             Отмена
           </Button>
-          {/* Importing keys takes a moment. Then the dialog closes or asks again. */}
+          {/* Disabled after a click, because importing keys takes a moment. Then the dialog closes or asks again. */}
           <Button variant="contained" type="submit" form={form} disabled={answered === shown}>
             {accept}
           </Button>

@@ -13,7 +13,7 @@ interface PasswordQuestionProps {
 
 export function PasswordQuestion({ question, form, answer }: PasswordQuestionProps) {
   const [password, setPassword] = useState('');
-  /** The question after which the user has changed the password. Hides the error once they start typing. */
+  /** The question during which the user last edited the password. Its error is hidden once they start typing. */
   const [corrected, setCorrected] = useState<ImportQuestion>();
   const isWrong = question.isWrong && corrected !== question;
   const element = useRef<HTMLFormElement>(null);

@@ -17,8 +17,9 @@ interface StoreQuestionProps {
 export function StoreQuestion({ question, form, answer }: StoreQuestionProps) {
   const { bestStore, isFromService, certificate } = question;
   const asked = SECTIONS_WITHOUT_STORE.includes(question.store) ? undefined : question.store;
-  // The recommended store is preselected for personal and CA certificates, which work only there. A self-signed certificate
-  // becomes trusted in the section for CAs, so the section that the user has opened is preselected for it.
+  // The recommended store is preselected for personal and CA certificates, which work only there. Exceptions are self-signed
+  // certificates, which become trusted among the CAs, and CA certificates from web services. For these, `asked` is preselected,
+  // so that only the user can put them among the CAs.
   const isSafe = bestStore === 'MY' ? !certificate.isSelfSigned : bestStore === 'CA' && !isFromService;
   const proposed = isSafe ? bestStore : (asked ?? bestStore);
   // The dialog may still be fading away when the next question comes, so the choice is stored with its question.

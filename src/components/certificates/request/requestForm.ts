@@ -227,7 +227,7 @@ function textsOf(
   };
 }
 
-/** Returns only the fields of this template. Entries for other templates are left out. */
+/** Returns the contents of the request. Values that were entered for fields of other templates are left out. */
 export const requestParams = (
   template: Template,
   owner: Typed<string>,

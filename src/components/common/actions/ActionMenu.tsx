@@ -31,7 +31,7 @@ interface ActionMenuProps {
   readonly close: () => void;
   /** Opens the menu to the right of the anchor instead of below it. */
   readonly isBeside?: boolean;
-  /** Called after an entry was chosen. Default: `close`. */
+  /** For submenus: closes all menus after an entry was chosen. Default: `close`. */
   readonly closeAll?: () => void;
 }
 
@@ -102,7 +102,7 @@ export function ActionMenu({ list, anchor, close, isBeside, closeAll = close }: 
               {entry.entries && <ChevronRight size={18} aria-hidden />}
             </MenuItem>
           );
-          // The first entry needs no line: the group before it may be shown as buttons outside the menu.
+          // No line above the first entry. It may begin a group if the group before it is shown as buttons outside the menu.
           return beginsGroup && i > 0 ? [<Divider component="li" key={`before ${text}`} />, item] : [item];
         })}
       </Menu>

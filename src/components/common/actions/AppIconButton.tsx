@@ -11,7 +11,7 @@ interface AppIconButtonProps {
   readonly icon: ReactNode;
   readonly disabled?: boolean;
   readonly small?: boolean;
-  /** Whether the button is pressed, for buttons that open and close something. */
+  /** Shows the button as pressed, for buttons that open and close something. */
   readonly isOn?: boolean;
   readonly className?: string;
   readonly buttonRef?: Ref<HTMLButtonElement>;

@@ -8,7 +8,7 @@ interface LinkButtonProps {
   readonly sx?: LinkProps['sx'];
 }
 
-/** A button that looks like a link, for minor actions in a form or panel. A text that is too long is cut. */
+/** A button that looks like a link, for minor actions in a form or panel. If space is short, an `EllipsisText` in it is cut. */
 export const LinkButton = ({ children, disabled, onClick, sx }: LinkButtonProps) => (
   <Link
     component="button"

@@ -27,7 +27,10 @@ const Count = styled('output')(({ theme: { palette, typography } }) => ({
   fontVariantNumeric: 'tabular-nums',
 }));
 
-/** The check box that ticks all rows of a list, or unticks them if all are ticked. Below it is the number of ticked rows. */
+/**
+ * The check box that ticks all rows of a list, or unticks them if all are ticked. If several rows are ticked, their number is
+ * shown below it.
+ */
 export function TickAll({ count, of, onChange }: TickAllProps) {
   const areAllTicked = of > 0 && count >= of;
   const name = areAllTicked ? 'Снять выделение' : 'Выделить все';

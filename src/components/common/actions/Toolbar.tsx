@@ -43,7 +43,7 @@ const Bar = styled('div')(({ theme: { look } }) => ({
   },
 }));
 
-/** The row of actions above a list. Disabled buttons keep their place. Those that do not fit move into the "Ещё" menu. */
+/** The row of actions above a list. Disabled buttons keep their place. Buttons that do not fit move into the "Ещё" menu. */
 export function Toolbar({ ticks, actions, more = [], children }: ToolbarProps) {
   const row = useRef<HTMLDivElement>(null);
   const [fit, setFit] = useState({ count: actions.length, end: 0 });

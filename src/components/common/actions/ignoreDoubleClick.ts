@@ -1,8 +1,8 @@
 import type { MouseEvent } from 'react';
 
 /**
- * Props for a row of buttons or a menu entry that ignore the second click of a double click. It would repeat the action, or hit
- * whatever is under the pointer after the first click has closed a menu or dialog.
+ * Props for a row of buttons or a menu entry that ignore the second click of a double click. That click would repeat the action,
+ * or hit whatever is under the pointer after the first click has closed a menu or dialog.
  */
 export const ignoreDoubleClick = {
   onClickCapture: (event: MouseEvent): void => {

@@ -24,8 +24,8 @@ interface DialogFrameProps {
   /** In pixels. Default: 450. */
   readonly width?: number;
   /**
-   * For dialogs that open while the user is doing something else. Clicks and keys are ignored for `EARLY_CLICK_MS`, because they were
-   * meant for what the dialog covers.
+   * For dialogs that open while the user is doing something else. Clicks and Escape are ignored for `EARLY_CLICK_MS`, because
+   * they were meant for what the dialog covers.
    */
   readonly isUnexpected?: boolean;
   readonly onClick?: (event: MouseEvent) => void;
@@ -63,7 +63,8 @@ export function DialogFrame({
       slotProps={{
         // While the dialog fades out, it takes no more input, and no click reaches the page behind it.
         paper: { inert: !isOpen, sx: { width, maxWidth: 'calc(100vw - 48px)' } },
-        // Presses outside of the dialog are ignored, too, because an early one would close it when the button is released.
+        // Ignores early clicks. An early press beside the dialog must be ignored, too, or else the dialog would close if the
+        // mouse button is released after `EARLY_CLICK_MS`.
         container: { sx: { pointerEvents: isUnread ? 'none' : undefined } },
       }}
     >

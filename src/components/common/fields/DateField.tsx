@@ -83,7 +83,7 @@ export function DateField({
 }: DateFieldProps) {
   const Picker = hasTime ? TimePicker : DayPicker;
   const given = useMemo(() => (value === undefined ? null : dayjs(value)), [value]);
-  // The entered date. An incomplete one is kept only here, because `onChange` reports NaN for it.
+  // The entered date; undefined until then. An incomplete date exists only in this state, because `onChange` passes NaN for it.
   const [typed, setTyped] = useState<Dayjs | null>();
   return (
     <LocalizationProvider dateAdapter={AdapterDayjs} adapterLocale="ru" localeText={texts}>

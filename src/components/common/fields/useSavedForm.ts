@@ -12,7 +12,8 @@ interface SavedForm<Checked> {
 
 /**
  * Submits a form when the user clicks "Сохранить". Shows and focuses the first invalid field, or saves the data once, however
- * often the button is clicked. Pass `form` to the form element and `button` to its `DialogButtonRow`.
+ * often the button is clicked. The form takes no input while it is saved, because later changes would be lost. Pass `form` to the
+ * form element and `button` to its `DialogButtonRow`.
  */
 export function useSavedForm<Checked>({ id: givenId, check, save }: SavedForm<Checked>) {
   const ownId = useId();

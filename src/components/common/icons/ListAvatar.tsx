@@ -7,7 +7,10 @@ interface ListAvatarProps {
   readonly size?: number;
 }
 
-/** Initials of a person, in a colour derived from the e-mail address. A plain element, because lists render many of them. */
+/**
+ * Initials of a person, in a colour derived from the e-mail address, or else from the name. Uses no MUI component, so that
+ * lists with hundreds of avatars stay fast.
+ */
 export const ListAvatar = ({ contact, size = 32 }: ListAvatarProps) => {
   const { name, middleName, surname, email } = contact;
   return (

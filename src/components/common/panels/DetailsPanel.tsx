@@ -5,11 +5,12 @@ import { theme } from '../../theme/theme';
 import { SidePanel, type SidePanelProps } from './SidePanel';
 import { useIsNarrowWindow } from '../useIsNarrowWindow';
 
-/** A side panel whose width is the same in all sections. The user can change it. */
+/** A side panel that the user can resize. All `DetailsPanel`s have the same width, in every section. */
 export function DetailsPanel(props: Omit<SidePanelProps, 'width' | 'onWidth'>) {
   const dispatch = useAppDispatch();
   const width = useAppSelector(({ user }) => user.widthRightPanel);
-  // In a narrow window, the panel is as narrow as possible unless the user has changed its width.
+  // In a narrow window, the panel is as narrow as possible, so that the list beside it has enough space. A width that the user
+  // has chosen is kept.
   const isNarrow = useIsNarrowWindow() && width === initialUserState.widthRightPanel;
   return (
     <SidePanel

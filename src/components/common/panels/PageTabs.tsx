@@ -45,7 +45,7 @@ export const PageTabs = ({
       <Tab
         key={index}
         id={tabId(row, index)}
-        // Tabs that are not selected may have no panel.
+        // Tabs that are not selected may have no panel that `aria-controls` could refer to.
         aria-controls={index === value ? panelId(row, index) : undefined}
         label={title}
         icon={icons?.[index]}

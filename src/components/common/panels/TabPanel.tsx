@@ -11,7 +11,7 @@ interface TabPanelProps extends ComponentProps<typeof Panel> {
   readonly row: string | undefined;
   /** Index of its tab. */
   readonly index: number;
-  /** Index of the selected tab: the panel is empty for any other. Left out if one panel shows all pages in turn. */
+  /** Index of the selected tab. The panel is hidden unless this is its `index`. Left out if one panel shows all pages in turn. */
   readonly value?: number;
   /** Keeps `children` while the panel is hidden, such as fields that are validated together. */
   readonly isKept?: boolean;

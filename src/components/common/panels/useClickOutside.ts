@@ -13,7 +13,8 @@ function isAbove(panel: Element | null, target: Element): boolean {
 
 /**
  * Closes an open panel on a click outside of it. The click also does its usual work, unless it hits the button that opened the
- * panel. Pass the returned ref to the paper of the panel's `Drawer`, and `LETS_CLICKS_THROUGH` to its root.
+ * panel. The second click of a double click on that button has no effect. Pass the returned ref to the paper of the panel's
+ * `Drawer`, and `LETS_CLICKS_THROUGH` to its root.
  */
 export function useClickOutside(isOpen: boolean, close: () => void): RefObject<HTMLDivElement | null> {
   const panel = useRef<HTMLDivElement>(null);

@@ -58,12 +58,12 @@ export interface DataTableProps<Row> {
   /** Called on a double click or Enter. */
   readonly onOpen?: (row: Row) => void;
 
-  /** Ids of the ticked rows; a list without `onTick` has no ticks. */
+  /** Ids of the ticked rows. Only lists with `onTick` or `onPick` have check boxes. */
   readonly ticked?: readonly string[];
   readonly onTick?: (ids: readonly string[]) => void;
-  /** Ticks the whole list, if only a part of it is loaded. */
+  /** Called on Ctrl+A instead of `onTick`. For lists that are loaded in chunks, where the table knows only a part of the ids. */
   readonly onTickAll?: () => void;
-  /** Ticks or unticks all rows between two others, if some of them are not loaded. */
+  /** Called instead of `onTick` to tick or untick the rows from `from` to `to`, if some of them are not loaded. */
   readonly onTickRange?: (from: RowPlace, to: RowPlace, isTicked: boolean) => void;
   /** Turns the table into a list to choose from. A click, Space or Enter picks a row, and `ticked` contains the picked ones. */
   readonly onPick?: (row: Row) => void;

@@ -162,7 +162,7 @@ export const TableFrame = styled('div')(({ theme: { look, palette, typography } 
     '& > :last-child': { flexShrink: 1, overflow: 'hidden', textOverflow: 'ellipsis' },
   },
   '& .quiet': { color: palette.text.secondary },
-  // Aligns numbers by their last digit, as their heading.
+  // Aligns numbers by their last digit, which is below the end of their heading.
   '& .cell.number': {
     display: 'flex',
     justifyContent: 'flex-end',

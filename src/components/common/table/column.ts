@@ -17,7 +17,10 @@ export interface Column<Row> {
   readonly isAtEnd?: boolean;
   /** Grey text, for columns with less important data. */
   readonly isQuiet?: boolean;
-  /** Define columns outside of the component. A new function or array with each render would render all rows again. */
+  /**
+   * Returns the content of a cell. Define columns outside of the component: a new function or array with each render would render
+   * all rows again.
+   */
   readonly cell: (row: Row) => ReactNode;
   /** What changes while a side panel is open beside the list; `false` hides the column then. */
   readonly besidePanel?: false | Partial<Pick<Column<Row>, 'title' | 'share' | 'minWidth' | 'cell'>>;
@@ -59,8 +62,8 @@ export function columnsInRoom(columns: readonly Sized[], room: number): number {
 }
 
 /**
- * Returns new widths after the column at `index` was resized. The columns before it are fixed at their `seen` widths, so that the
- * dragged border stays under the pointer.
+ * Returns new widths after the column at `index` was resized. The columns before it are fixed at the widths that they have on the
+ * screen (`seen`), so that the dragged border stays under the pointer.
  */
 export function resizeColumn(
   columns: readonly Sized[],

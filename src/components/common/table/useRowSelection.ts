@@ -16,7 +16,7 @@ export function useRowSelection<Row>(
   const { idOf, rowHeight = ROW_HEIGHT, selectedId, onSelect, ticked = NO_TICKS, onTick, isLoading } = props;
   /** The row where a range of ticks begins. */
   const anchorId = useRef<string>(undefined);
-  /** The row that `onSelect` was last called with. */
+  /** The last selected row that this table knows of. If `selectedId` differs, the row was selected outside of the table. */
   const reportedId = useRef(selectedId);
 
   function report(row: Row): void {
@@ -46,14 +46,15 @@ export function useRowSelection<Row>(
     const index = rows.indexOf(selectedId);
     if (index === -1 || props.staysInPlace) return;
     if (rows.isHeading(index - 1)) {
-      // Scrolling down first leaves the heading at the top, with as many of its rows as fit.
+      // Scrolling to the end of the list first puts the heading at the top, followed by as many of its rows as fit.
       bringIntoView(rows.count - 1);
       bringIntoView(index - 1);
     } else bringIntoView(index);
     // Only a new selection scrolls the list, so nothing else is in this array.
   }, [selectedId]);
 
-  // Higher rows must not push the current one out of view. React also runs effects when a hidden tab is shown again.
+  // Higher rows must not push the current one out of view. React also runs this effect when a hidden tab is shown again,
+  // so it compares the height with the previous one.
   const heightBefore = useRef(rowHeight);
   useLayoutEffect(() => {
     if (heightBefore.current === rowHeight) return;

@@ -43,7 +43,7 @@ export function useRowsInView({ scroller, layer, layout, rows, source, onView }:
   function place(): void {
     if (!scroller.current || !layer.current) return;
     const { scrollTop, clientHeight } = scroller.current;
-    // `clientHeight` does not include the horizontal scroll bar.
+    // `clientHeight` does not include the horizontal scroll bar, so the rows end above it.
     scroller.current.style.setProperty('--view', `${clientHeight}px`);
     layer.current.style.transform = `translateY(${layout.topOf(first) - scrollTop}px)`;
     const top = layout.indexAt(scrollTop);
@@ -71,8 +71,8 @@ export function useRowsInView({ scroller, layer, layout, rows, source, onView }:
     const now = id === undefined || idAt(place) === id ? place : indexOf(id);
     const index = now === -1 ? place : now;
     const shift = Math.round(layout.topOf(index) + hidden * layout.heightOf(index) - scrollTop);
-    // Setting `scrollTop` stops smooth scrolling, even if the value is the same. The stored `scrollTop` is used, because the
-    // browser has already reduced the current one if the list became shorter.
+    // Setting `scrollTop` stops smooth scrolling even if the value is the same, so it is only set if the rows have moved. The
+    // stored `scrollTop` is used, because the browser has already reduced the current one if the list became shorter.
     if (shift !== 0) table.scrollTop = scrollTop + shift;
   }, [layout]);
 

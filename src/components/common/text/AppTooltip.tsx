@@ -21,7 +21,7 @@ export const AppTooltip = ({ enterDelay, enterNextDelay, ...props }: TooltipProp
       onPointerDown={() => setIsUsed(true)}
       onPointerLeave={() => {
         setIsUsed(false);
-        // If the click opened another screen, no other event closes the tooltip.
+        // Needed if the click opened another screen, because `onClose` is not called then.
         setIsOpen(false);
       }}
       {...props}

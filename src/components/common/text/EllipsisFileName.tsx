@@ -3,8 +3,9 @@ import { EllipsisText } from './EllipsisText';
 import { FileName } from './FileName';
 
 /**
- * The end of a file name, which is cut last: up to four extensions (no parts of a date), as in ".pdf.sig.enc", and a short number
- * before them, as in "№ 17.pdf", because often only that differs. Other names keep three characters instead ("бе…тов.xlsx").
+ * The end of a file name, which is cut last: up to four extensions, as in ".pdf.sig.enc", and a short number before them, as in
+ * "№ 17.pdf", because often only the number tells two files apart. Parts of a date are no extensions. Without a number, three
+ * characters before the extensions are kept instead ("бе…тов.xlsx").
  */
 const ENDING =
   /(?:(?<=\s)(?=.{1,16}$)(?:№ ?)?\(?\d[\d.-]{0,9}\)?|(?:[^\s.\p{M}]\p{M}*){3})?(?:\.(?!\d+\.)[^.\s]{1,10}){1,4}$/u;
@@ -19,7 +20,7 @@ const Line = styled('span')({
   '& > bdi': { minWidth: 0, overflow: 'hidden' },
 });
 
-/** A file name on one line. If space is short, the beginning is cut, so that the file type stays visible. */
+/** A file name on one line. If space is short, it is cut before the extension, so that the file type stays visible. */
 export function EllipsisFileName({ name }: { readonly name: string }) {
   const line = name.replace(/\s/g, ' ');
   const ending = ENDING.exec(line)?.[0] ?? '';

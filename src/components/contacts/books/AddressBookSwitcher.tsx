@@ -19,7 +19,7 @@ export function AddressBookSwitcher() {
   const { type } = useAppSelector(({ contacts }) => contacts.choosedAdressBook);
   const isRefreshing = useAppSelector(({ contacts }) => contacts.refreshing.length > 0);
   const [isOpen, setIsOpen] = useState(false);
-  /** The server's address book whose settings the panel shows instead of the list. */
+  /** If defined, the panel shows the settings of this address book instead of the list. */
   const [viewed, setViewed] = useState<NamedBook>();
   const [doomed, setDoomed] = useState<NamedBook>();
 

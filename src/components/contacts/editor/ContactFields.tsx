@@ -100,8 +100,8 @@ export function ContactFields({ values, errors, change, isNew }: ContactFieldsPr
               title="Добавить"
               name={`${label}: добавить`}
               icon={<CirclePlus />}
-              // Not disabled if the value is invalid: on Tab, this is found out just when the button gets the focus, which it
-              // would lose.
+              // Stays enabled if the value is invalid. The value is checked when Tab moves the focus to this button, and a
+              // disabled button would lose the focus at once.
               disabled={last === '' || last === EMPTY_PHONE}
               clickAction={addNext}
             />

@@ -198,7 +198,10 @@ function errorOf(field: TextField | ListField, text: string): string | undefined
   }
 }
 
-/** Values that the user has not changed since the form was opened (`begun`) are always accepted, even if they are invalid. */
+/**
+ * Returns the errors of the form. Values that the user has not changed since the form was opened (`begun`) are always accepted,
+ * even if they are invalid.
+ */
 export function formErrors(form: ContactForm, begun: ContactForm): FormErrors {
   const errors: Record<string, string> = {};
   const check = (key: string, field: TextField | ListField, text: string, known: readonly string[]): void => {

@@ -20,7 +20,7 @@ import { GroupContextMenu } from './GroupContextMenu';
 const byPath = (a: { readonly path: string }, b: { readonly path: string }): number =>
   a.path.localeCompare(b.path, 'ru');
 
-/** In the paths of a directory, "/" separates the units, so slashes within a name are escaped. */
+/** Unescapes slashes in names. They are escaped because "/" separates the units in the paths of a directory. */
 const readable = (text: string): string => text.replaceAll('\\2F', '/');
 
 /** Selects the group or folder that the list shows, and creates contacts and groups. */

@@ -8,13 +8,13 @@ import { ContactDetails } from '../ContactDetails';
 
 interface ContactDetailsPanelProps {
   readonly contact: ContactEntry;
-  /** Returns to the panel below. */
+  /** Returns to the covered panel. */
   readonly back: () => void;
   /** Closes both panels. */
   readonly close: () => void;
 }
 
-/** Shows the details of a contact above the panel in which contacts are chosen. */
+/** Shows the details of a contact. They cover the panel in which contacts are chosen. */
 export function ContactDetailsPanel({ contact, back, close }: ContactDetailsPanelProps) {
   const dispatch = useAppDispatch();
   const leaveFor = (tab: AppThunk): void => {

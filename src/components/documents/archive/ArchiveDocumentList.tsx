@@ -71,7 +71,7 @@ export function ArchiveDocumentList() {
   // If a search hides the selected row, the first result is selected.
   const selected = useSelectedFile(shown.docs, () => shown.ids[0]);
 
-  // Other programs may change the folder.
+  // Other programs may change the folder, so it is read again whenever the window gets the focus.
   useEffect(() => {
     const reload = () =>
       void dispatch(areAttachments ? reloadAttachedDocuments() : reloadLocalDocuments({ isUnasked: true }));

@@ -58,7 +58,7 @@ export function DocumentsDrawer() {
   );
 }
 
-/** The effect runs whenever the screen is shown, because it is removed while the tab is hidden. */
+/** Whether any letter has attachments. React runs the effect again each time the tab is shown, so the answer stays up to date. */
 function useHasAttachments(): boolean {
   const [count, setCount] = useState(0);
   useEffect(() => {

@@ -125,7 +125,7 @@ function DocumentInfo({ file, failure, isOnFile, setIsOnFile }: DocumentInfoProp
   );
 }
 
-/** Checks the signatures of the shown file, or reads it as a power of attorney, if that has not been done yet. */
+/** Checks the signatures of the shown file if it has no recent verdict, and reads XML files as powers of attorney. */
 function useFreshFile(file: DocumentFileEntry) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();

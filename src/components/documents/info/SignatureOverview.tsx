@@ -74,7 +74,7 @@ function OverallStatus({ signers }: { readonly signers: readonly RowSignProps[] 
             : `Подпись документа ${isValid ? '' : 'не'}действительна`}
         </strong>
         {checkedAt !== undefined && <small>Проверено {longTime(new Date(checkedAt))}</small>}
-        {/* A different document with the same name may be beside this file. */}
+        {/* A different document with the same name may be beside this file, so say which one the signature belongs to. */}
         {signers[0]?.isDetached === false && <small>Подписан документ внутри этого файла</small>}
       </div>
     </Verdict>
@@ -107,7 +107,7 @@ export function SignatureRow({ sign, onOpen }: SignatureRowProps) {
       isAwaited={isAwaited}
       isUnproven={verdict === 'unknown'}
       words={[
-        // The certificate may have expired since the time stamp.
+        // The certificate may have expired since the time stamp, so say for which time the signature is valid.
         provenTime ? `Действительна на момент штампа времени ${longTime(provenTime)}` : 'Действительна',
         verdict === 'broken' ? 'Недействительна' : 'Не проверена',
       ]}

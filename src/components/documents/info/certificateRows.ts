@@ -7,7 +7,10 @@ type Row = readonly [label: string, value: string];
 
 export const algorithmName = (oid = ''): string => (Object.hasOwn(OIDs, oid) ? OIDs[oid]! : '');
 
-/** Returns the parts of the owner's name, the most specific one first. Parts without a label are left out. */
+/**
+ * Returns the parts of the owner's name in reverse order, because certificates usually store the most specific one last. Parts
+ * without a label are left out.
+ */
 export const ownerRows = ({ subjectName = '' }: PkiItem = {}): readonly Row[] =>
   getPairWithValues(subjectName.split(/\r?\n/).toReversed(), NameProperties);
 

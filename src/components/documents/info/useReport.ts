@@ -22,7 +22,7 @@ export function useOpenDetail() {
   const dispatch = useAppDispatch();
   const fullRoute = useTabRoute();
   return {
-    /** Only for files with several signatures: the back button then returns to their list. */
+    /** Shows one of several signatures. The back button returns to their list. */
     openSignature(info: RowSignProps): void {
       dispatch(documentsActions.addCertInfo({ fullRoute, info }));
       dispatch(documentsActions.addOpenCertificate({ fullRoute, info: true }));

@@ -89,7 +89,7 @@ function Results({ run, line }: { readonly run: Run; readonly line: ProcessingLi
     isEndShown.current = true;
     const first = shown.docs[0];
     const current = selectedFile ?? first;
-    // If the user has selected another row than the first one, it stays selected and failures are not shown.
+    // The first failed document gets selected, unless the user has selected another row than the first one.
     const failure = current === first ? failed[0] : undefined;
     // A signed document is listed beside its signature. If the document were selected, it would be sent without the signature.
     const documentId = failure?.id ?? (current && mainResultOf(current.id));

@@ -78,7 +78,7 @@ export function ResultToolbar({ run, shown, failed }: ResultToolbarProps) {
             {
               text: 'Проверка и расшифрование',
               icon: <FileCheck2 size={18} />,
-              // Changed files need no check before (`openFilesInTab`), because the new tab checks all files itself.
+              // Unlike `openFilesInTab`, this does not look for changed files first, because the new tab checks all files itself.
               action: () => dispatch(openVerifyTab({ files: handedOver, parentRoute: route })),
             },
           ],

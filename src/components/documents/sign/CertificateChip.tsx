@@ -76,7 +76,7 @@ export function CertificateChip({ certificate: chosen, isRecipient = false, remo
     >
       <Chip
         variant="outlined"
-        // Disables the tooltip for cut texts, because `LightTooltip` shows the whole name.
+        // Disables the usual tooltip for texts that do not fit, because `LightTooltip` shows the whole name.
         data-tip=""
         color={isBad ? 'error' : 'default'}
         icon={

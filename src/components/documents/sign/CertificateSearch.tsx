@@ -89,7 +89,7 @@ export function CertificateSearch({
         return 'contact' in option ? option.contact.id : option.certificate.id!;
       }}
       onChange={(_, option) => {
-        // `Autocomplete` keeps the typed text if it equals the name of the chosen entry.
+        // `Autocomplete` keeps the typed text if it equals the name of the chosen entry, so clear it here.
         setText('');
         if (option === ALL) showAll();
         else if (typeof option === 'string') return;

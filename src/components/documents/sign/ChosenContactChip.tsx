@@ -69,7 +69,7 @@ export function ChosenContactChip({
     >
       <Chip
         variant="outlined"
-        // Disables the tooltip for cut texts, because `LightTooltip` shows the whole name.
+        // Disables the usual tooltip for texts that do not fit, because `LightTooltip` shows the whole name.
         data-tip=""
         color={problem ? 'error' : 'default'}
         avatar={<ContactAvatar contact={contact} size={24} isDeleted={!found} />}

@@ -97,11 +97,11 @@ export function MchdSignBlock() {
     >
       <Chip
         variant="outlined"
-        // Disables the tooltip for cut texts, because `LightTooltip` shows the whole name.
+        // Disables the usual tooltip for texts that do not fit, because `LightTooltip` shows the whole name.
         data-tip=""
         icon={<ScrollText size={20} />}
         label={<EllipsisFileName name={MCHD.fileInfo.name} />}
-        // A fixed width, because the end of a `FormRow` never shrinks: a long file name would leave no room for the signer.
+        // Limits the width, because the end of a `FormRow` never shrinks: a long file name would leave no room for the signer.
         sx={{ maxWidth: 320 }}
         deleteIcon={
           <X size={16} role="button" aria-label="Удалить доверенность" data-tip="Удалить доверенность" />

@@ -21,7 +21,7 @@ interface Question {
   readonly isAnswered?: boolean;
 }
 
-/** Several warnings are shown as a list, because some of them end with a path. */
+/** Several warnings are shown as a list. Some end with a path, so in one paragraph it would be unclear where the next begins. */
 const Warnings = ({ warnings }: { readonly warnings: RunWarnings }) => {
   const texts = Object.values(warnings as Record<string, readonly string[]>).flat();
   return texts.length === 1 ? (
@@ -36,7 +36,8 @@ const Warnings = ({ warnings }: { readonly warnings: RunWarnings }) => {
 };
 
 /**
- * Delay before the button shows that it is busy. Checking drives and recipients may take longer, and the user would click again.
+ * Delay before the button shows that it is busy. Checking drives and recipients may take longer, and without this sign the user
+ * would click again.
  */
 const BUSY_DELAY_MS = 300;
 

@@ -88,7 +88,7 @@ export function ReverseFilesToolbar({ shown, addFiles }: ReverseFilesToolbarProp
             {
               text: 'Проверка и расшифрование',
               icon: <FileCheck2 size={18} />,
-              // Changed files need no check before (`openFilesInTab`), because the new tab checks all files itself.
+              // Unlike `openFilesInTab`, this does not look for changed files first, because the new tab checks all files itself.
               action: () => dispatch(openVerifyTab({ files: chosen, parentRoute: route })),
             },
           ],

@@ -37,7 +37,7 @@ function envelopeOf({ decryptStatus, reDecrypted, isBeingChecked }: MailMessage)
     : { Icon: Lock, color: 'plain', name: 'Письмо зашифровано' };
 }
 
-/** If a letter is both signed and encrypted, the icon shows the encryption and its colour the signature. */
+/** The icon of an encrypted letter shows the encryption. After decryption, its colour shows the signature, if there is one. */
 export function protectionIconOf(letter: MailMessage, isProviderMissing: boolean): Picture {
   const { isDecrypted, decryptStatus, isSigned } = letter;
   const verdict = letterVerdict(letter, isProviderMissing);

@@ -12,7 +12,7 @@ type Reported = Pick<
   | 'recipientsOfReadReport'
 >;
 
-/** A recipient. `time` is undefined if they have not sent a report. */
+/** A person in a `ReportSection`. `time` is that of their delivery or read receipt, or undefined if it is missing. */
 export interface ReportEntry {
   readonly email: string;
   readonly time?: string;
@@ -23,7 +23,7 @@ export interface ReportSection {
   readonly entries: readonly ReportEntry[];
 }
 
-/** Parses stored reports, separated by "; ": "<anna@office.ru>:Mon, 01 Jan 2024 10:00:00 GMT". */
+/** Parses stored receipts, separated by "; ": "<anna@office.ru>:Mon, 01 Jan 2024 10:00:00 GMT". */
 const entriesOf = (reports?: string | null): readonly ReportEntry[] =>
   (reports || undefined)
     ?.split('; ')
@@ -38,20 +38,23 @@ const recipientsOf = ({ To = [], Cc, Bcc }: Reported): readonly string[] =>
 
 export const recipientCount = (letter: Reported): number => recipientsOf(letter).length;
 
-/** Whether a report comes from a recipient of the letter. Other people who have read it can report, too. */
+/** Whether a receipt comes from a recipient of the letter. Other people who have read it can send one, too. */
 export const isFromRecipient = (letter: Reported, { email }: ReportEntry): boolean =>
   recipientsOf(letter).includes(email.toLowerCase());
 
-/** Returns whether all recipients have sent the requested report. If both kinds were requested, only read reports count. */
+/** Returns whether all recipients have sent the requested receipt. If both kinds were requested, only read receipts count. */
 export function reportState(letter: Reported): { readonly isRead: boolean; readonly isComplete: boolean } {
   const isRead = letter.enableReadReport;
   const reports = entriesOf(isRead ? letter.recipientsOfReadReport : letter.recipientsOfDeliveryReport);
-  // A report may come from an address to which the letter was not sent. It counts for no recipient.
+  // A receipt may come from an address to which the letter was not sent. It counts for no recipient.
   const reported = new Set(reports.map(({ email }) => email.toLowerCase()));
   return { isRead, isComplete: recipientsOf(letter).every((email) => reported.has(email)) };
 }
 
-/** Groups the recipients by their reports: not delivered, delivered but not read, read. Each is in one group only. */
+/**
+ * Groups people by their receipts: not delivered, delivered but not read, read. Each is in one group only. Recipients in `Cc` and
+ * `Bcc` are listed only if they have sent a receipt.
+ */
 export function reportSections(letter: Reported): readonly ReportSection[] {
   const { enableDeliveryReport, enableReadReport } = letter;
   const delivered = enableDeliveryReport ? entriesOf(letter.recipientsOfDeliveryReport) : [];

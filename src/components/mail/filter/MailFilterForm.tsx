@@ -15,7 +15,7 @@ import { LETTER_STATUS, READ_STATUS } from './filterChips';
 
 const TEXTS = { From: 'От', To: 'Кому', Subject: 'Тема', containWords: 'Содержит слова' } as const;
 
-/** Stands for the saved letters in the list of folders. Not the id of a folder. */
+/** Value of the choice "Сохранённые письма" in the list of folders. It is not the id of a folder. */
 const SAVED = -1;
 
 const timeOf = (date: string | undefined): number | undefined => (date ? Date.parse(date) : undefined);

@@ -36,7 +36,7 @@ const LABELS: Labels = {
   withAttachment: () => 'С вложением',
 };
 
-/** Returns a chip for each condition of the filter. Removing the chip removes the condition. */
+/** Returns a chip for each condition of the filter except `containWords`. Removing the chip removes the condition. */
 export const selectFilterChips = createSelector(
   [
     ({ messages }: RootState) => messages.filter,

@@ -70,7 +70,7 @@ export function MailFoldersDrawer() {
   const own = [...new Set(Object.values(groups).flat() as MailFolderEntry[])];
   const hasSaved = Boolean(virtual[localMail]?.messageCount);
   const areReportsApart = useAppSelector(selectAreReportsApart);
-  // If the account does not hide reports, the entry is shown only while there are any.
+  // Unless the account hides delivery and read receipts in other folders, their entry is shown only while there are any.
   const hasReports = Boolean(account?.mailAccountCommonParams?.hideReports || virtual[reports]?.messageCount);
 
   return (

@@ -27,7 +27,7 @@ interface MoveToFolderPanelProps {
   readonly chosenFolderId?: number;
   /** Current folder of the letters, which cannot be chosen as target. */
   readonly from?: Partial<FolderTarget>;
-  /** Offers only folders of the letters' account. Only saved letters can be moved to other accounts. */
+  /** For letters that are still on a server: offers only folders of their own account. */
   readonly isOneAccount?: boolean;
 }
 
@@ -66,7 +66,7 @@ export function MoveToFolderPanel({
                 .map((folder) => ({ folder, title: folder.decodedName ?? '', level: 0 }))
             : nestFolders(all);
           return (
-            // The new key makes all sections open when a search begins, so that its results are visible.
+            // The new key creates the sections again when a search begins: they are open then and show its results.
             <Account key={`${id} ${text !== ''}`}>
               <FoldingSection
                 title={mailAccountConnectionParams.mail}
@@ -80,7 +80,7 @@ export function MoveToFolderPanel({
                   const Icon = chosen === folder.id ? Check : folderIcon(folder.parsedFlags);
                   const isOut =
                     folder.parsedFlags.SentMail ||
-                    // Such a folder holds no letters, only other folders.
+                    // A `NoSelect` folder cannot contain letters, only other folders.
                     folder.parsedFlags.NoSelect ||
                     folder.id === from?.targetFolderId;
                   return (
@@ -94,7 +94,7 @@ export function MoveToFolderPanel({
                       icon={<Icon />}
                       selected={chosen === folder.id}
                       disabled={isOut}
-                      // Letters that are moved to a local folder are deleted from their server.
+                      // Warns the user: letters in a local folder are stored only on this device, and no longer on their server.
                       note={
                         Boolean(folder.local) && (
                           <>
@@ -133,7 +133,8 @@ export function MoveLettersPanel() {
   const isOpen = useAppSelector(({ messages }) => messages.showFoldersPanel);
   const areSaved = useAppSelector(selectShowsSaved);
   const moved = useRowsWhenOpened(useAppSelector(selectTargets), isOpen);
-  // The current folder cannot be chosen, unless the letters come from several folders. Saved letters can go to any folder.
+  // The current folder of the letters cannot be chosen, unless they come from several folders. Letters that are stored only on
+  // this device (`areSaved`) can go to any folder.
   const [targetFolderId, ...others] = new Set(moved.rows.map(({ Folder_ID }) => Folder_ID));
   return (
     <MoveToFolderPanel

@@ -28,7 +28,7 @@ const Marks = styled('span')(({ theme: { look, palette, typography } }) => ({
 
 interface ListRowStatusIconsProps {
   readonly letter: MailMessage;
-  /** Whether this is a folder of sent letters. Only these show delivery and read reports. */
+  /** Whether the list shows a folder of sent letters. Only there, an icon shows delivery and read receipts. */
   readonly isSent: boolean;
   readonly isInColumns?: boolean;
 }
@@ -55,7 +55,7 @@ export function useSignCount(letter: MailMessage, isSent: boolean): number {
   ].filter(Boolean).length;
 }
 
-/** Icons at the end of a row. Each has a label and a tooltip. */
+/** Icons at the end of a row. Each has a label for screen readers. */
 export function ListRowStatusIcons({ letter, isSent, isInColumns = false }: ListRowStatusIconsProps) {
   const { chainLength, localMessage, isUnfiled, containFiles, enableDeliveryReport, enableReadReport } =
     letter;

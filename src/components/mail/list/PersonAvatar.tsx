@@ -4,7 +4,7 @@ import { ListAvatar } from '../../common/icons/ListAvatar';
 import { selectKnownPeople } from './rowPeople';
 
 interface PersonAvatarProps {
-  /** Name in the letter, which is shown if the person is not in an address book. */
+  /** Name in the letter, which is used if the person is not in an address book. */
   readonly name?: string;
   readonly email: string;
   /** The person's entry in the letter. Its name tells apart contacts with the same address. */

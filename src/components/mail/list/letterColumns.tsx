@@ -20,7 +20,7 @@ import { personName, rowPeople, selectKnownPeople } from './rowPeople';
 const FILLING = /(?:(?:\u200C|&zwnj;)\s*){2,}|\u2800/g;
 
 interface Kind {
-  /** Whether the column is called "Кому" instead of "От", as in folders of sent letters. */
+  /** Whether the column is called "Кому" instead of "От", as in folders of sent letters and drafts. */
   readonly showsRecipients: boolean;
   readonly isSent: boolean;
 }

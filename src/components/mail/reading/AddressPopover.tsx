@@ -146,8 +146,8 @@ interface AddressPopoverProps extends Omit<AddressCardProps, 'close'> {
 
 export function AddressPopover({ isShown, show, children, ...card }: AddressPopoverProps) {
   /**
-   * The card opens only after the pointer has moved over the name. The name may appear under a resting pointer after a click on
-   * something else.
+   * The card opens only after the pointer has moved over the name. Otherwise it would also open if the name appears under a
+   * resting pointer, for example after a click on something else.
    */
   const pointer = useRef({ hasMoved: false, isWaited: false });
   return (

@@ -46,12 +46,12 @@ const Head = styled('header')(({ theme: { look, palette, typography } }) => ({
   '& .line > svg': { flexShrink: 0 },
   '& time': { marginLeft: 'auto', flexShrink: 0, color: palette.text.secondary },
   '& .recipients': { color: palette.text.secondary, minWidth: 0, overflowWrap: 'anywhere' },
-  // Aligned with the first line if there are several.
+  // If the recipients take several lines, the button is beside the first one.
   '& .recipients + button': { alignSelf: 'flex-start' },
   '& b': { fontWeight: 500, color: palette.text.primary },
 }));
 
-/** Number of characters that are enough for one line. The preview of a draft is its whole text. */
+/** Number of characters that are enough for one line. Longer previews are cut, because that of a draft is its whole text. */
 const ONE_LINE = 400;
 
 const OWN = FolderFlag.FolderFlagSentMail | FolderFlag.FolderFlagDrafts;

@@ -12,7 +12,7 @@ interface MessageViewProps {
   readonly letters: readonly MailMessage[];
   /** Id of the letter that the user has opened; the newest if undefined. */
   readonly openedId?: number;
-  /** Whether a toolbar above the letter has its actions. */
+  /** Whether a toolbar above the letter shows its actions. Otherwise they are beside the subject. */
   readonly hasToolbar?: boolean;
 }
 

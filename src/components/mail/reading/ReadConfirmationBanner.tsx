@@ -24,7 +24,8 @@ const HINT = `Отправитель получит уведомление о п
  “Отправить подтверждение”.`;
 
 /**
- * The sender has requested a read receipt. Depending on the account, it is sent automatically, on a click of the user, or never.
+ * Asks the user whether to send the read receipt that the sender has requested. Some accounts are set to send it without asking,
+ * or never.
  */
 export function ReadConfirmationBanner({ letter }: { readonly letter: MailMessage }) {
   const dispatch = useAppDispatch();

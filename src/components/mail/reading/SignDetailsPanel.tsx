@@ -42,7 +42,7 @@ const reportOf = ({ Subject, From, Date, signingTime, ...letter }: MailMessage) 
   signingTime: signingTime || undefined,
 });
 
-/** Prints a report on the signature. It is checked again first, because the certificate may have been revoked since. */
+/** Prints a report on the signature. Checks the signature again first, because its certificate may have been revoked since. */
 const print =
   (route: string, letter: MailMessage): AppThunk<Promise<void>> =>
   async (dispatch) => {

@@ -45,7 +45,7 @@ import { allRecipients } from './people';
 
 /**
  * Returns the actions for a letter; those that do not apply to it are false. In a conversation, they affect only this letter. The
- * exception is `keep` in the letter's own tab, which affects all letters in `shown`.
+ * exception is `keep` in the letter's own tab, which moves the whole conversation to this device or back to the server.
  */
 export function useLetterActions(letter: MailMessage, shown?: readonly MailMessage[]) {
   const dispatch = useAppDispatch();

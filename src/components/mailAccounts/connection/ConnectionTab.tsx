@@ -65,7 +65,7 @@ export function ConnectionTab({ accountId, onEdited }: ConnectionTabProps) {
     const isStored = await save({
       mailAccountConnectionParams: { ...connection, mailFolders, capabilityCreateSpecialUse },
     });
-    // The changes could not be stored, but the form still contains them.
+    // The form still contains the changes that could not be stored, so they count as unsaved again.
     if (!isStored) onEdited(true);
   }
 

@@ -11,7 +11,7 @@ export function useConnectionForm(begun: ConnectionValues) {
     values,
     errors,
     setErrors,
-    /** Returns the new values of the form. */
+    /** Changes some values, removes their errors, and returns all values. */
     change(changes: Partial<ConnectionValues>): ConnectionValues {
       const next = { ...values, ...changes };
       const others = Object.entries(errors).filter(([name]) => !(name in changes));
@@ -26,7 +26,7 @@ export function useConnectionForm(begun: ConnectionValues) {
       setValues(whole);
       setErrors({ ...errors, ...errorsOf(whole, [name]) });
     },
-    /** Returns all values if the given fields are valid. */
+    /** Shows the errors of the given fields. Returns all values if there are none. */
     check(names: readonly Name[]): ConnectionValues | undefined {
       const whole = trimmed(values);
       const found = errorsOf(whole, names);

@@ -6,7 +6,7 @@ interface ReportsTickProps {
   readonly onChange: (isOn: boolean) => void;
 }
 
-/** Checkbox that hides delivery and read reports in other folders and lists them separately. */
+/** Checkbox that hides delivery and read receipts in other folders and lists them separately. */
 export const ReportsTick = ({ isOn, onChange }: ReportsTickProps) => (
   <div style={{ display: 'flex', alignItems: 'center', gap: 8, height: 40 }}>
     <TickLine label="Уведомления" checked={isOn} onChange={() => onChange(!isOn)} />

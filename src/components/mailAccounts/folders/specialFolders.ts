@@ -15,7 +15,8 @@ export const foldersOfServer = ({ defaultFolders, capabilityCreateSpecialUse }: 
   );
 
 /**
- * Returns the folders that the user has chosen. If the server has lost one of them, `changed` makes it create the folder again.
+ * Updates the special folders after a connection test, but keeps what the user has chosen. If the server has lost a chosen
+ * folder, `changed` makes the program create it there again.
  */
 export const refreshedFolders = (known: SpecialFolders, { defaultFolders }: Tested): SpecialFolders =>
   Object.fromEntries(

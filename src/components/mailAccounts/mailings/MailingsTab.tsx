@@ -20,7 +20,7 @@ const Line = styled(EllipsisText)(({ theme: { palette } }) => ({
   '& > .title': { color: palette.text.secondary },
 }));
 
-/** List of the automatic mailings. They send files as soon as these are put into a folder. */
+/** List of the automatic mailings. They regularly send the files that were put into certain folders. */
 export function MailingsTab({ accountId }: { readonly accountId: number }) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();

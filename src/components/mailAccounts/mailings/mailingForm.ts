@@ -53,7 +53,7 @@ const MOVES = {
 } as const;
 export type MoveFolder = keyof typeof MOVES;
 
-/** Returns the fields for target folders that are in use, because the files are moved and not deleted. */
+/** Returns the fields for target folders that the form needs, because the user has chosen to move files there. */
 export const moveFoldersOf = (form: MailingSettings): readonly MoveFolder[] =>
   (Object.keys(MOVES) as MoveFolder[]).filter((field) => form[MOVES[field]] === 'move');
 

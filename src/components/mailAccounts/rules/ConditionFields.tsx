@@ -39,7 +39,7 @@ interface ConditionFieldsProps {
   readonly error?: string;
   readonly recent: readonly string[];
   readonly onChange: (condition: FormCondition) => void;
-  /** Called when the type changes. Its value is still empty, which is not yet shown as an error. */
+  /** Called when the user chooses another type. The value is still empty then, which is not yet shown as an error. */
   readonly onType: (condition: FormCondition) => void;
   /** Undefined if this is the only condition, which cannot be removed. */
   readonly remove?: () => void;

@@ -36,7 +36,8 @@ export function MailRulesTab({ accountId }: { readonly accountId: number }) {
   /** Ids of the rules that were saved since this page was shown. */
   const saved = useRef<ReadonlySet<string>>(new Set());
 
-  // This effect runs each time the page is shown, and its cleanup each time it is hidden. The cleanup applies the changed rules.
+  // This effect runs each time the page is shown, and its cleanup each time it is hidden. The cleanup applies changed rules to
+  // the stored letters, if the user has ticked this in the rule (`applyToExisting`).
   useEffect(() => {
     const before = dispatch(rulesOf(accountId));
     saved.current = new Set();

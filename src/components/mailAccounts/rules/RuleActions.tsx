@@ -81,7 +81,7 @@ export function RuleActions({
     />
   );
 
-  /** In the order in which they are shown. */
+  /** The actions, in the order in which they are shown. */
   const lines: Readonly<Record<RuleActionName, ReactNode>> = {
     moveTo: (
       <Line error={errors.moveTo}>

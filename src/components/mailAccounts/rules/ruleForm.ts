@@ -88,8 +88,8 @@ export function comparisonsFor(
 }
 
 /**
- * Removes the properties that the type of the condition does not use. A comparison that the type does not have is replaced by the
- * default one.
+ * Removes `matchSeverity` and `status` if the type of the condition does not use them. A comparison that the type does not have
+ * is replaced by the default one.
  */
 function fitting({ type, matchSeverity = 'contain', value, contacts, status }: RuleCondition): RuleCondition {
   const offered = comparisonsFor(type, matchSeverity);

@@ -72,7 +72,7 @@ interface NameFieldProps {
   readonly onChange: (name: string) => void;
 }
 
-/** Reports the name after a pause and when the field loses the focus, because each change is stored and starts a sync. */
+/** Calls `onChange` only after a pause or when the field loses the focus, because each change is stored and starts a sync. */
 function NameField({ name, isNew, onChange }: NameFieldProps) {
   const [typed, setTyped] = useState(name);
   const handOver = (): void => {

@@ -63,7 +63,7 @@ export function MailAccountWizard() {
   const [eraseMailFromServer, setEraseMailFromServer] = useState(false);
   const [hideReports, setHideReports] = useState(false);
 
-  /** Fills in the servers for the new address or protocol, except those that the user has typed. */
+  /** Changes the form. For a new address or protocol, also fills in its servers, except in fields that the user has filled in. */
   const edit = (changes: Partial<ConnectionValues>): void => {
     const own = new Set(typed);
     for (const [name, value] of Object.entries(changes)) {

@@ -27,7 +27,7 @@ export function SignerReportBlock({ signer, number }: SignerReportBlockProps) {
   const { isCertChainValid = certs.every(({ status }) => status) } = signer;
   const found = signerVerdict(signer);
   const isValid = found === 'valid';
-  // The certificate may have expired since the time stamp.
+  // The certificate may have expired since the time stamp, so say for which time the signature is valid.
   const asOf = signer.provenTime ? ` на момент штампа времени ${timeOf(signer.provenTime)}` : '';
   const status = isValid ? `Действительна${asOf}` : found === 'broken' ? 'Недействительна' : 'Не проверена';
   const wasGood = ocsp?.SRStatus;
@@ -42,7 +42,7 @@ export function SignerReportBlock({ signer, number }: SignerReportBlockProps) {
       {timestamps.map((stamp, index) => (
         <TimeStamp key={index} stamp={stamp} />
       ))}
-      {/* An OCSP response that contradicts a valid signature is forged or later than the signature, so it is left out. */}
+      {/* An OCSP response that contradicts a valid chain is forged or later than the signature, so it is left out. */}
       {isCades && (wasGood || (wasGood === false && !isCertChainValid)) && (
         <Line label="Сертификат ">
           {`${negatedUnless(wasGood, 'действовал')} на момент подписания ${responder ? `, проверено на ${quoted(responder)}` : ''}`}

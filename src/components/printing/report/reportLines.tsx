@@ -34,7 +34,7 @@ const MOST_LETTERS = 100;
 export const quoted = (name: string): string =>
   `"${name.length > MOST_LETTERS ? `${name.slice(0, MOST_LETTERS)}…` : name}"`;
 
-/** Formats a distinguished name, which certificates store with the most general part first, in the usual reverse order. */
+/** Joins the lines of a distinguished name in reverse order, so that "CN=" comes last if the certificate begins with it. */
 const nameOf = (lines = ''): string => lines.split(/\r?\n/).filter(Boolean).reverse().join(', ');
 
 interface LineProps {

@@ -67,7 +67,7 @@ export const EventLogItem = ({
 }: EventLogItemProps) => {
   useToday();
   const { title = '', timestamp = '', viewed, isDone } = notice;
-  /** Moves the focus to the next event, so that the user can go on with the keyboard. */
+  /** Removes the event. Before that, moves the focus to the next event, so that the user can go on with the keyboard. */
   const removeFrom = (row: Element): void => {
     ((row.nextElementSibling ?? row.previousElementSibling) as HTMLElement | null)?.focus();
     remove();

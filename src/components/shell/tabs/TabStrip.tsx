@@ -41,7 +41,7 @@ export const TabStrip = () => {
   const strip = useRef<HTMLDivElement>(null);
   const hidden = useHiddenSides(strip);
   const hasArrows = hidden.left || hidden.right;
-  // The arrows narrow the strip when they appear, which may hide part of the current tab again.
+  // Scrolls to the current tab, and again when the arrows appear, because they narrow the strip and may hide part of the tab.
   useEffect(() => {
     strip.current?.children[current]?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   }, [current, tabs.length, hasArrows]);

@@ -6,7 +6,7 @@ import { FormSection } from '../../common/fields/FormSection';
 import { TickLine } from '../../common/fields/TickLine';
 import { useProfileDraft } from './useProfileDraft';
 
-/** Form section for the operations of a profile. `errors` is true if none is chosen. */
+/** Form section for the operations of a profile. With `errors`, it asks the user to choose at least one. */
 export function ProfileOperationsEditor({ errors }: { readonly errors: boolean }) {
   const dispatch = useAppDispatch();
   const { index, draft } = useProfileDraft();

@@ -27,7 +27,7 @@ export const openCertificateRequest = (): AppThunk => (dispatch, getState) => {
 export const submitRequest =
   (route: string, params: CertificateRequestParams): AppThunk<Promise<'done' | 'taken' | 'failed'>> =>
   async (dispatch, getState) => {
-    // Read this first: a command that arrives while the request is created is waiting for another request.
+    // Read the command now: one that arrives while the request is being created must not be answered with this request.
     const command = selectCommand(getState(), 'certificateRequest', tabKey(route));
     try {
       const { cert, errorMsgs, isContainerTaken } = await invokeBackend('certificateRequest', params);

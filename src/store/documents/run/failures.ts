@@ -5,7 +5,10 @@ import type { ErrorMsg } from '../../../types/errors';
 import type { ProcessingLine } from '../documentsState';
 import { type FileOutcome, hasFailed, type Run } from './run';
 
-/** Row of a result list. `failure` tells why the document has failed, or what is missing beside a result. */
+/**
+ * Row of a result list. `failure` tells why the document has failed. On a result, it tells what else has failed, such as making
+ * the printable form.
+ */
 export type ResultRow = DocumentFileEntry & {
   readonly failure?: string;
   /** Folder of the file, shown if another file in the list has the same name. */
@@ -24,7 +27,7 @@ export const withoutResultFields = ({
   ...(signProps && !signProps.some(({ verifyError }) => verifyError) && { signProps }),
 });
 
-/** Adds the folder to copies and to files of the same name, to tell them apart. `archive` is the documents folder. */
+/** Adds the folder to copies and to files of the same name, to tell them apart. `archive` is the folder of the Archive. */
 export function withFolderNames<Row extends ResultRow>(
   files: readonly Row[],
   archive: string,
@@ -58,7 +61,10 @@ export function failuresOf(run: Run, { filesError }: ProcessingLine): readonly R
   return run.order.files.map((file) => ({ ...file, failure }));
 }
 
-/** Returns what is missing beside a result, and why. Leaves out the name of the document, because the row shows it. */
+/**
+ * Returns what has failed although there is a result, such as making the printable form, and why. Leaves out the name of the
+ * document, because the row shows it.
+ */
 function remarkOn(error: ErrorMsg, id: string): string | undefined {
   const cause = causeInWords(error);
   return cause === error.title ? cause : `${error.title?.replace(`: ${baseName(id)}`, '')}: ${cause}`;

@@ -45,7 +45,7 @@ function selectTakenDespite({ documents }: RootState, route: string): readonly P
   ].filter(({ status, isUnproven }) => status === false && !isUnproven);
 }
 
-/** Returns size and time of a power of attorney and its signatures, as they were before they were read. */
+/** Returns size and time of a power of attorney and its signatures before they were read, so that later changes are noticed. */
 const factsOf = (attorney: PowerOfAttorney | undefined, signs: DocumentList): FileFacts[] =>
   [
     ...(attorney ? [attorney.fileInfo] : []),
@@ -103,8 +103,8 @@ async function checkAttorney(
 }
 
 /**
- * Checks the power of attorney, unless the user was already asked about it on the tab. Asks again if its files have changed
- * since, or if one of its signatures is no longer valid.
+ * Checks the power of attorney. If the user was already asked about it on the tab, returns faults only if its files have changed
+ * since, or if one of its signatures has become invalid.
  */
 async function checkUnlessAsked(
   { operations, settings: { MCHD, MCHDSigns = [] } }: RunSnapshot,

@@ -35,7 +35,8 @@ const digestIn = ({ signProps }: DocumentFileEntry): string | undefined =>
 
 /**
  * Returns the file that must stay as the user confirmed it. If a signature file gets a further signer, that is the signed
- * document, because other people may add their signatures in the meantime.
+ * document, because other people may add their signatures in the meantime. If neither that document nor its digest is known, the
+ * signature file itself must stay.
  */
 function confirmedOf(file: DocumentFileEntry, { sign }: ProcessOperations): FileFacts | undefined {
   const { path, size, mtime, signProps: [signer] = [] } = file;

@@ -192,7 +192,7 @@ export function setFileProcessResult(state: DocumentsState, end: RunEnd): void {
   }
 }
 
-/** Adds results that were saved in the documents folder to the list of the Archive. */
+/** Adds results that were saved in the folder of the Archive to its list. */
 export function reloadLocalDocumentsAfterProcess(
   state: DocumentsState,
   { fullRoute, pathToFileStorage }: OfRoute & { readonly pathToFileStorage: string },
@@ -204,7 +204,7 @@ export function reloadLocalDocumentsAfterProcess(
   if (added.length > 0) state.localDocuments = [...state.localDocuments, ...added];
 }
 
-/** Also removes all ticks, because some of the ticked rows may now be hidden. */
+/** Shows or hides further rows of a result tab. Also removes all ticks, because some of the ticked rows may now be hidden. */
 const showMore =
   (name: 'showAllFiles' | 'showMCHDFiles') =>
   (state: DocumentsState, fullRoute: string, isShown: boolean): void => {

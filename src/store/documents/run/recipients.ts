@@ -61,7 +61,7 @@ export function selectRecipient(state: RootState, { id }: LocalContact): Contact
   return contact?.isInTheBasket ? undefined : contact;
 }
 
-/** Checks whether certificates of chosen contacts have been revoked. Nothing else checks them. */
+/** Checks whether certificates of chosen contacts have been revoked. `watchCertificates` checks only those in the stores. */
 export const checkRecipients =
   (chosen: readonly LocalContact[], isWanted: () => boolean): AppThunk<Promise<void>> =>
   (dispatch, getState) => {

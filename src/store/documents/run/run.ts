@@ -27,7 +27,7 @@ export interface RunSnapshot {
   readonly checkedMCHD?: readonly FileFacts[];
   /** Settings of the printed stamp. Its picture is drawn when the run starts. */
   readonly imageArea?: StampAreaSettings;
-  /** The documents folder. */
+  /** Folder of the Archive. */
   readonly pathToFileStorage: string;
 }
 
@@ -39,7 +39,7 @@ export interface FileOutcome {
   readonly errorMsgs: readonly ErrorMsg[];
 }
 
-/** Whether there is no result. A file with results may still have errors, such as a missing printable form. */
+/** Whether there are errors and no result. A file with results may still have errors, such as a missing printable form. */
 export const hasFailed = ({ files, errorMsgs }: FileOutcome): boolean =>
   errorMsgs.length > 0 && files.length === 0;
 

@@ -45,7 +45,8 @@ export const runFileProcessing =
 
     dispatch(documentsActions.beginRun({ fullRoute, order }));
     if (selectCommand(getState(), 'signAndEncrypt', order.key)) {
-      // Errors do not matter: a worker that has crashed has lost the command of the web service as well.
+      // From now on, closing the window must not cancel the command. Errors do not matter: a worker that has crashed has lost the
+      // command as well.
       invokeBackend('noteServed', order.key).catch(() => {});
     }
     const stamp = await drawnStamp(order, drawStamp, tell);

@@ -21,7 +21,10 @@ export interface StableRunSnapshot {
   readonly isFolderMissing: boolean;
   /** Names of documents that have changed since the user saw them in the list. */
   readonly changed: readonly string[];
-  /** Only for runs that encrypt without signing. Others look for warnings after the user has confirmed the documents. */
+  /**
+   * Only for runs that encrypt without signing. If a run signs, `findWarnings` is called after the user has confirmed the
+   * documents.
+   */
   readonly warnings: RunWarnings;
 }
 
@@ -43,7 +46,7 @@ export const stabilizeRunSnapshot =
         encrypt && !sign
           ? dispatch(findWarnings(order, selectQuestioned(getState(), signRoute(key))))
           : { warnings: {} },
-        // If a certificate of a contact was revoked, the new snapshot uses another one of the same contact.
+        // Check now, so that the new snapshot replaces a revoked certificate of a contact by another one of the same contact.
         encrypt && sign && dispatch(checkCertificatesOnce(order.recipients ?? [])),
       ]);
       for (const { id, name } of found) changed.set(id, name);
@@ -74,8 +77,8 @@ function wishesOf({ files, operations, settings, recipients = [] }: RunSnapshot)
 const PATIENCE_MS = 3000;
 
 /**
- * Reads size and times of the files again, and updates their rows, because the user confirms the files as they are now. Returns
- * those that have changed since the user saw them.
+ * Reads size and times of the files again, and updates their rows, because the user confirms the files as they are now. If the
+ * run signs, also checks new and changed signatures. Returns the files that have changed since the user saw them.
  */
 const lookAgain =
   ({ key, files, operations }: RunSnapshot): AppThunk<Promise<RunSnapshot['files']>> =>

@@ -36,7 +36,8 @@ interface Attempt {
 }
 
 /**
- * If a document and its detached signature are both listed, adds the user's signature to the existing file, not to a second one.
+ * Leaves out documents whose detached signature is listed, too. The user's signature is added to that signature file, so the
+ * document needs no second one.
  */
 function withoutSignedDocuments({ files }: RunSnapshot): Pick<RunSnapshot, 'files' | 'signedDocuments'> {
   const signed = new Set(

@@ -136,7 +136,7 @@ export function validateSignAndEncryptRun(order: RunSnapshot, place: RunEnvironm
     ...(encrypt ? ofEncryption(order) : []),
     [
       !settings.pathToSaveFile &&
-        // The archive is saved beside its files, but these are in several folders.
+        // The archive would be saved beside its files, but these are in several folders.
         ((archiving && files.some(({ dirname }) => dirname !== files[0]?.dirname)) ||
           // Results beside temporary files would be deleted with them.
           (!settings.resultFilesCreateCopy && files.some(({ fromTmpDir }) => fromTmpDir))),

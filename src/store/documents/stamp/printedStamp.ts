@@ -17,12 +17,12 @@ export function printedStamp(stamp: StampAreaSettings): StampAreaSettings {
   };
 }
 
-/** Returns the position of the stamp on an A4 page, in points. Until the stamp is drawn, this is its area. */
+/** Returns the position of the stamp on an A4 page, in points. Until the stamp is drawn, returns the area reserved for it. */
 export function placeOnPage(stamp: StampAreaSettings): AreaDimensions {
   const { pdfMarkedArea: area = {} } = printedStamp(stamp);
   const { stampSize } = area;
   if (!stampSize) return dimensionsOf(area);
-  // Pictures have whole pixels, two a point.
+  // The picture of a stamp has whole pixels, two per point.
   const pixels = (points: number): number => Math.floor(points * 2 + 0.01);
   const { size, position } = placeStamp(area, {
     width: pixels(stampSize.width),

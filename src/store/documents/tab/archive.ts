@@ -14,8 +14,8 @@ function withFindings(files: DocumentList, earlier: DocumentList): DocumentList 
   const [now, before] = [byPath(files), byPath(earlier)];
   const hasChanged = (path: string): boolean => {
     const [current, old] = [now.get(path), before.get(path)];
-    // Compare ids as well, because a path may now belong to another letter's attachment, of which little more than the size is
-    // known.
+    // Compare ids as well, because a path may now belong to another letter's attachment. Little more than the size of an
+    // attachment is known, and that may be the same.
     return current?.id !== old?.id || (current && old ? factsDiffer(old, current) : false);
   };
   return files.map((listed) => {
@@ -43,7 +43,8 @@ export function saveLocalDocuments(state: DocumentsState, files: DocumentList): 
 export function saveAttachedDocuments(state: DocumentsState, files: DocumentList): void {
   const earlier = withoutDraftProxy(state.attachedDocuments);
   const before = byPath(earlier);
-  // Another letter's attachment can reuse a path, so its old record is replaced. No other list has these paths.
+  // A path may now belong to another letter's attachment, so its record is replaced. No other list has these paths, so none needs
+  // the old record.
   noteSeen(state, { files: files.filter(({ id, path }) => before.get(path)?.id !== id) });
   state.attachedDocuments = withFindings(files, earlier);
 }

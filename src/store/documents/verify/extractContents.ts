@@ -28,7 +28,7 @@ import { canExpandReverseNode } from './nodeStatus';
 import { allNodes, type ReverseNode } from './reverseNode';
 import type { StepEnd, StepMarks } from './tree';
 
-/** Returns the field that stores the progress of extracting such a file. */
+/** Returns the field that stores the progress of extraction for this type of file. */
 function stepOf({ extname }: DocumentFileEntry): keyof StepMarks {
   if (isFileEncrypted(extname)) return 'encryptStatus';
   return isFileArchived(extname) ? 'unzipStatus' : 'removeSign';
@@ -87,7 +87,7 @@ const checkSignaturesOf =
         signProps?.[0]?.isDetached !== false &&
         documentOf(id).places.some((place) => places.has(place)),
     );
-    // The document that was found before may come from an older version of the encrypted file.
+    // The document that was found before may come from an older version of the encrypted file, so search again.
     const unchecked = signatures.map((file) => ({ ...file, signProps: undefined }));
     if (unchecked.length > 0) void dispatch(checkSignatures(fullRoute, unchecked, { isRepeated: true }));
   };
@@ -153,13 +153,13 @@ const runSteps =
     tell(reason);
   };
 
-/** Adds files to a verifying tab. Checks their signatures, and opens encrypted files and archives. */
+/** Adds files to a verifying tab. Checks their signatures and, unless `staysClosed` is set, decrypts or unpacks them. */
 export const addFileToReverseTab =
   (fullRoute: string, files: DocumentList, { staysClosed = false } = {}): AppThunk =>
   (dispatch, getState) => {
     // If the tab was closed while a slow drive was read, files decrypted for it would stay on the disk.
     if (!selectIsOpen(getState(), fullRoute)) return;
-    // A file that is already listed may have changed.
+    // A file that is already listed may have changed. Then what was extracted from it is out of date.
     const added = new Map(files.map((file) => [file.path, file]));
     const replaced = (getState().documents.uploadedForProcessFiles[fullRoute] ?? []).filter((file) =>
       factsDiffer(file, added.get(file.path) ?? file, ['size', 'ctime']),

@@ -56,6 +56,6 @@ export const selectFilesInView = createSelector(
 const holds = (node: ReverseNode, id: string): boolean =>
   node.id === id || node.children.some((child) => holds(child, id));
 
-/** Returns the id of the visible row that contains the file, which may be collapsed. */
+/** Returns the id of the file's row or, if that is hidden in a collapsed branch, of the nearest visible row above it. */
 export const rowHolding = (rows: readonly VerifyRow[], id: string): string | undefined =>
   rows.findLast(({ node }) => holds(node, id))?.id;

@@ -11,8 +11,8 @@ const contentOf = ({ id, name, isAtLeastOne, conditions, action }: MailProcessin
   JSON.stringify([id, name, isAtLeastOne, conditions, action]);
 
 /**
- * Returns new and changed rules with `applyToExisting`. A rule that was only switched on again is left out, unless the user has
- * also saved its form (`saved` holds the ids).
+ * Returns the enabled rules with `applyToExisting` that are new or changed. A rule that was only switched on again counts only if
+ * the user has also saved its form (`saved` holds the ids), or else they may have forgotten that option.
  */
 function rulesToApply(
   before: readonly MailProcessingRule[],
@@ -24,8 +24,8 @@ function rulesToApply(
 }
 
 /**
- * Called when the user leaves the page of rules: applies the changed ones to stored letters. `before` are the rules as they
- * were when the page was opened, `saved` the ids of those saved there.
+ * Applies new and changed rules to incoming letters that are already stored. Called when the user leaves the page of rules:
+ * `before` are the rules as they were when it was opened, `saved` the ids of those saved there.
  */
 export const applyChangedRules = (
   accountId: number,

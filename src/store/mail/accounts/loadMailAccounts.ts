@@ -12,7 +12,7 @@ import { mailAccountsActions } from './mailAccountsSlice';
 /** Name of the user parameter that stores the id of the chosen account. */
 const PARAM = 'mail';
 
-/** Shows the letters of another account on the mail screen, also after a restart. */
+/** Shows another account on the mail screen, and stores the choice for the next start. */
 export const chooseMailAccount =
   (id: number): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {

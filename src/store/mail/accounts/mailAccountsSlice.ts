@@ -82,8 +82,8 @@ export const selectChosenAccount = (state: AccountsPart): MailAccountRecord | un
   selectAccount(state, state.mailAccounts.choosedMailAccountId);
 
 /**
- * Whether reports (delivery and read receipts) are also shown in a list of their own. Grouped letters need that, as reports
- * belong to no conversation.
+ * Whether reports (delivery and read receipts) have a list of their own. Grouped letters need one, because reports belong to no
+ * conversation.
  */
 export function selectAreReportsApart(state: AccountsPart): boolean {
   const { hideReports, lettersGrouping } = selectChosenAccount(state)?.mailAccountCommonParams ?? {};

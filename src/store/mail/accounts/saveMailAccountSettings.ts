@@ -32,7 +32,7 @@ export const saveMailAccountSettings =
     return stored !== undefined;
   };
 
-/** Grouping and hidden reports change which letters are listed and counted. */
+/** Drops all lists and reloads the folders, because grouping letters or hiding reports changes what is listed and counted. */
 const reloadLists = (): AppThunk => (dispatch) => {
   dispatch(messagesActions.forgetLists());
   dispatch(messagesActions.setNeedToRefreshFolders(true));
@@ -63,7 +63,10 @@ const store = (
     return connectionParams;
   });
 
-/** Adds the certificate itself to the account, so that letters can still be signed after it is removed from its store. */
+/**
+ * Adds the encoded certificate (`x509`) to the account, so that letters can still be signed after the certificate is removed from
+ * its store.
+ */
 const withCertificateText =
   (route: string, account: MailAccountRecord): AppThunk<Promise<MailAccountRecord>> =>
   async (dispatch) => {

@@ -2,7 +2,7 @@ import type { MailAccountRecord } from '../../../types/mailAccount';
 
 type Fields<Group extends keyof MailAccountRecord> = Partial<NonNullable<MailAccountRecord[Group]>>;
 
-/** Changes made in a settings form: only the changed fields, but always the whole list of signatures. */
+/** Changes made in a settings form: only the changed fields, but all mail signatures if one of them has changed. */
 export interface AccountChanges extends Pick<MailAccountRecord, 'mailAccountSignParams'> {
   readonly mailAccountConnectionParams?: Fields<'mailAccountConnectionParams'>;
   readonly mailAccountSafetyParams?: Fields<'mailAccountSafetyParams'>;

@@ -29,7 +29,7 @@ export const changeSender =
       }),
     );
     const isOfLast = before?.mailAccountSignParams?.some(({ signTextHtml }) => signTextHtml === chosen?.html);
-    // A mail signature written for this letter alone stays if the new account has none.
+    // Switch to the default mail signature of the new account. If it has none, a signature written for this letter alone stays.
     if (isOfLast || account.mailAccountSignParams?.length)
       dispatch(messagesActions.changeChoosedSign({ index }));
   };

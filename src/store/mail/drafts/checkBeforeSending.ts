@@ -53,7 +53,7 @@ function badAddresses(recipients: readonly string[]): string | undefined {
   return `Адрес${plural(bad, 'а')} ${names} не распознан${plural(bad, 'ы')}. Проверьте правильность ввода адреса.`;
 }
 
-/** Most names in an error message, because a letter can have thousands of recipients. */
+/** Maximum number of names in an error message, because a letter can have thousands of recipients. */
 const MOST_NAMED = 50;
 
 /** Formats `"Анна" <anna@office>` as "Анна (anna@office)". */

@@ -34,7 +34,10 @@ const closing = new Map<string, Closed>();
 const tabOf = ({ user }: RootState, index: string): UserTab | undefined =>
   user.userTabs.find(({ route }) => [`/message/:${index}`, `/messageDraft/:${index}`].includes(route));
 
-/** Cleans up after a letter. If a web service has requested it, the service is told whether it was sent. */
+/**
+ * Ends the autosave of a closed letter, and deletes its recovery note, state and editors. If a web service has requested the
+ * letter, the service is told whether it was sent.
+ */
 const forget =
   (index: string): AppThunk =>
   (dispatch) => {
@@ -46,8 +49,8 @@ const forget =
   };
 
 /**
- * Stores all letters being written before the program ends, then reports `pageIsDone`. Letters that are being sent are stored
- * too; their drafts are deleted once they are sent.
+ * Stores all letters being written before the program ends, then tells the main process whether all could be stored. Letters that
+ * are being sent are stored too; their drafts are deleted once they are sent.
  */
 export const keepAllDrafts = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
   // Flush all editors, because mail signatures in the settings have some as well.
@@ -70,8 +73,8 @@ export const keepAllDrafts = (): AppThunk<Promise<void>> => async (dispatch, get
 };
 
 /**
- * Returns false if the letter cannot be stored; its tab shows the reason. If the user ends the program again without changing
- * the letter, it is given up.
+ * Stores a letter before the program ends. Returns false if that fails; its tab shows the reason. If the user ends the program
+ * again without changing the letter, it is given up.
  */
 const keepAtEnd =
   (index: string, now: DraftSnapshot | undefined): AppThunk<Promise<boolean>> =>

@@ -25,8 +25,8 @@ interface Note extends DraftMetadata {
 
 const PARAM = 'besideDrafts';
 /**
- * Above this number, notes of deleted drafts are removed. Until then they may pile up, because another program can delete
- * drafts.
+ * Above this number of notes, those of deleted drafts are removed. They pile up because a note stays when another program deletes
+ * its draft.
  */
 const MANY = 200;
 

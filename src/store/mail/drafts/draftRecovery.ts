@@ -81,7 +81,9 @@ function forgetFormer(index: string): void {
 const forgetNote = (key: string): void =>
   void invokeBackend('forgetUnfinishedLetter', key).catch((error: unknown) => console.error(error));
 
-/** Returns false if a newer snapshot has replaced this one. */
+/**
+ * Stores a letter with its files and quoted text, in parts. Stops and returns false if a newer snapshot has replaced this one.
+ */
 async function transferEnclosed(key: string, letter: string, enclosed: string): Promise<boolean> {
   const parts = splitIntoParts(enclosed);
   transfers.set(key, parts);

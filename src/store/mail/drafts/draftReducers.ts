@@ -43,7 +43,10 @@ type ManyEmails = Pick<EmailsChange, 'index' | 'type'> & { readonly emails: read
 
 const addressIn = (entry: string): string => (/<([^<>]*)>\s*$/.exec(entry)?.[1] ?? entry).toLowerCase();
 
-/** Never lists an address twice: the present entry stays, because it may name one of several people who share the address. */
+/**
+ * Applies a change to a list of recipients without listing an address twice. The present entry stays, because it may name one of
+ * several people who share the address.
+ */
 function changedEmails(list: readonly string[], { action, email, entry }: EmailsChange): readonly string[] {
   const has = (one: string): boolean => addressIn(one) === addressIn(email);
   switch (action) {
@@ -70,7 +73,7 @@ const sameFile = (a: AttachedFile, b: AttachedFile): boolean =>
   a.contentId === b.contentId &&
   (Boolean(a.path) || a.content === b.content);
 
-/** Groups files that may be equal, so that thousands of files need not all be compared with each other. */
+/** Key of files that may be equal, so that thousands of files need not all be compared with each other. */
 const placeOf = ({ path, name }: AttachedFile): string => `${path}\n${name}`;
 
 /** Reducers for letters being written. The code that opens, saves and sends letters is in the other files of this folder. */

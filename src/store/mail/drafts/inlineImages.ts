@@ -21,7 +21,8 @@ export async function attachmentsFor(
   { content, signature = '', quoted = '', msgId }: Texts,
 ): Promise<MessageAttachmentInput[]> {
   const signCids = cidsIn(signature);
-  // Look up pictures that were copied into the signature from another letter with those of letters.
+  // Pictures that were copied into the signature from a letter are not stored with the signatures of the account, so look them up
+  // like those of the text.
   const messageCids = [...cidsIn(content), ...signCids.filter((cid) => copiedImageCid(cid) !== cid)];
   const images =
     signCids.length + messageCids.length > 0

@@ -9,8 +9,8 @@ import { autosaveDraft } from './saveDraft';
 import { isFileRecoverable } from './draftRecovery';
 
 /**
- * Adds an inserted picture to the files of its letter, so that it survives a crash. Must be called before the text shows the
- * picture, or else the text could be stored without it.
+ * Adds an inserted picture to the files of its letter, because the database table that it is stored in is lost when the program
+ * ends. Must be called before the text shows the picture, or else the text could be stored without it.
  */
 export const attachInsertedPicture =
   (index: string, cid: string): AppThunk<Promise<void>> =>
@@ -26,7 +26,7 @@ export const attachInsertedPicture =
 const isInserted = ({ contentId }: AttachedFile): boolean =>
   Boolean(contentId) && parseCidAddress(`cid:${contentId}`)?.previewId === undefined;
 
-/** Lets the window show inserted pictures again, as after a crash. */
+/** Stores inserted pictures in the database table from which the window shows them. After a restart, that table is empty. */
 export async function restoreInsertedPictures(
   messageId: string,
   files: readonly AttachedFile[],

@@ -29,13 +29,13 @@ const tabsOfLetters = ({ messages, user }: RootState) =>
     return draft ? [{ tab, message: draft.message }] : [];
   });
 
-/** The tab in which the draft is open. Its `message.id` changes with each save. */
+/** The tab in which the draft is open. Compares `message.id`, because the id in the route is outdated after the first save. */
 const findOpenTab = (state: RootState, id: number) =>
   tabsOfLetters(state).find(({ message }) => message.id === id)?.tab;
 
 /**
- * Waits for pending saves of the letter. While the server is slow, the database already has the new row, but the tab does not
- * know its id yet.
+ * Waits for pending saves of the letter, or else its tab might not be found: while the server is slow, the database already has
+ * the new row, but the tab does not know its id yet.
  */
 const whenSaved = (state: RootState, { Message_ID }: MailMessage): Promise<unknown> =>
   Promise.all(
@@ -73,7 +73,8 @@ async function quoteAgain(
   const title = quote
     ? 'Некоторых исходных писем здесь нет, черновик открыт без них'
     : 'Исходного письма здесь нет, черновик открыт без него';
-  // The draft was written on another computer, so the quoted letter may not have arrived here yet.
+  // The id 0 stands for a quoted letter that was not found. The draft was written on another computer, so the letter may not have
+  // arrived here yet.
   const mayCome = ids.includes(0) && {
     text: 'Если оно ещё не получено здесь, закройте черновик, получите письма и откройте его снова',
   };
@@ -84,8 +85,8 @@ async function quoteAgain(
 
 /** Prepares a stored letter for editing in a new tab. */
 async function asNewLetter(state: RootState, letter: MailMessage, isDraft: boolean): Promise<MailMessage> {
-  // Servers treat letters with the same Message-ID as one. So the draft needs a new one if it was already sent (it has no draft
-  // flag), or if an open tab or another stored letter uses the same.
+  // Servers treat letters with the same Message-ID as one. So the draft needs a new Message-ID if it was already sent (it has no
+  // draft flag), or if an open tab or another stored letter has the same.
   const isOpen = tabsOfLetters(state).some(({ message }) => message.Message_ID === letter.Message_ID);
   const isTaken = !isDraft || isOpen || (await isMessageIdShared(letter));
   return {
@@ -176,7 +177,7 @@ export const openStoredDraft =
       await whenSaved(getState(), letter);
       const id = await newestVersion(letter);
       const open = findOpenTab(getState(), id) ?? findOpenTab(getState(), letter.id);
-      // A window that has crashed since may have started to send the draft.
+      // If the window has crashed, it may have started to send the draft before.
       if (!open && (await invokeBackend('isBeingSent', id))) return tellOnItsWay();
       // The key may be in use: a tab keeps the id with which its letter was opened, although each save changes that id.
       const isTaken = String(id) in getState().messages.messageDrafts;

@@ -182,8 +182,8 @@ export const selectNamedFinder = createSelector(
 );
 
 /**
- * The contact shown beside a name in a received letter. If no name fits, it is any contact with the address, because people
- * write their names in different ways.
+ * The contact shown beside a name in a received letter. If no name fits, it is the most trusted contact with the address, because
+ * people write their names in different ways.
  */
 export const selectPersonOf = (state: RootState, entry: string): ContactEntry | undefined =>
   selectAddressee(state, entry).contact ?? selectPeopleAt(state, getEmail(entry))[0];
@@ -218,7 +218,8 @@ export const selectSearchedTexts = createSelector([selectEverybodyByAddress], (e
 const selectSharedNames = createSelector([selectEverybodyByAddress], (everybody): ReadonlySet<string> => {
   const known = new Set<string>();
   const shared = new Set<string>();
-  // One contact for each address is enough, because several address books can have the same person.
+  // Take only one contact for each address, or else a person who is in several address books would seem to share their name with
+  // others.
   for (const contact of new Set(Array.from(everybody.values(), ([first]) => first!))) {
     const name = nameOf(contact);
     (known.has(name) ? shared : known).add(name);

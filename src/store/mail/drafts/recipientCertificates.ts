@@ -162,8 +162,8 @@ function belongsTo(
   const isContactNamed = isNamed(titleInView(contact));
   if (isRecipient(fullNameOf(contact)))
     return isForAddress || (isContactNamed && (name.length === 0 || isNamed(name)));
-  // A certificate that names the contact it is stored on is not used: "Жуков Иван" belongs to the contact "Иван Петрович
-  // Жуков", even if the letter is to "Иван".
+  // This contact is not the recipient. A certificate that names the contact is the contact's own, even if it seems to name the
+  // recipient, too: "Жуков Иван" belongs to the contact "Иван Петрович Жуков", although the letter is to "Иван".
   return isForAddress && !isContactNamed && owners.some(isRecipient);
 }
 

@@ -64,8 +64,8 @@ export const fingerprint = ({ draft: { message }, files, ownSign }: DraftSnapsho
 };
 
 /**
- * Whether the stored draft is up to date. It is not if encryption was switched on since, because the server may have the draft,
- * or if the draft was deleted with its account.
+ * Whether the stored draft is up to date. It is not if encryption was switched on or off since, because only unencrypted letters
+ * may have their draft on the server, or if the draft was deleted with its account.
  */
 const isKept = (state: RootState, index: string, now: DraftSnapshot): boolean => {
   const { print, encrypt = now.draft.encrypt, row = now.draft.message } = letterState(index).kept ?? {};
@@ -79,7 +79,7 @@ const NO_ACCOUNT = {
   service: SECTION.mail,
 };
 
-/** Must be called when a letter is opened for writing, because its initial state needs no saving. */
+/** Remembers the initial state of a letter that is opened for writing, because that state needs no saving. */
 export const rememberDraft =
   (index: string): AppThunk =>
   (_dispatch, getState) => {
@@ -92,7 +92,7 @@ export const rememberDraft =
 /** Resolves when no save of the letter is pending. */
 export const savesOf = (index: string): Promise<unknown> => letterState(index).saving ?? Promise.resolve();
 
-/** Sends a letter, unless that is being done already. */
+/** Sends a letter, unless it is being sent or was sent already. */
 export function sendOnce(index: string, send: () => Promise<boolean>): Promise<boolean> {
   const underWay = letterState(index).sending;
   if (underWay) return underWay;
@@ -189,14 +189,14 @@ export const keepBeforeSending =
 const isOpenElsewhere = (index: string, { draft }: DraftSnapshot): boolean =>
   draft.encrypt && letterState(index).kept?.encrypt === false;
 
-/** Stores the letter for recovery after a crash. */
+/** Protects the letter from a crash with a recovery note. Saves the draft itself if the server may have it unencrypted. */
 export const autosaveDraft =
   (index: string): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const now = dispatch(readLetter(index));
     if (!now || letterState(index).sending) return;
-    // The text is stored, but the options for signing and encryption may have changed. Failures are reported when the user
-    // leaves the letter.
+    // The draft is stored, but data beside it may have changed, such as the option to sign the letter. Failures are reported when
+    // the user leaves the letter.
     if (isKept(getState(), index, now)) await dispatch(saveChanged(index, now)).catch(() => {});
     else if (isOpenElsewhere(index, now))
       await dispatch(saveChanged(index, now)).catch(() => saveRecoveryNote(index, now));

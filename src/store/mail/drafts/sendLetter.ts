@@ -92,7 +92,7 @@ const send =
   async (dispatch) => {
     try {
       await dispatch(keepBeforeSending(index, letter));
-      // The last save has given the draft a new row.
+      // The last save has given the draft a new row, so use its new ids.
       const { id, Message_ID } = dispatch(lastVersion(index, letter));
       const draft = { ...letter.draft, message: { ...letter.draft.message, id, Message_ID } };
       const { data, errorMsgs = [] } = await sendMessage({
@@ -114,7 +114,7 @@ const send =
   };
 
 /**
- * Sends a letter and resolves to whether it was sent; a second call while it is being sent does not send it again. If the user
+ * Sends a letter and resolves to whether it was sent. A letter that is being sent, or was sent, is not sent again. If the user
  * closes the tab before everything is ready, `visit` is aborted and the letter is not sent. `encryptedFor` holds the checked
  * certificates.
  */

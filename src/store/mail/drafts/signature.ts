@@ -64,7 +64,10 @@ const wordsIn = (html: string): string =>
  */
 export const isOfProgram = (html: string): boolean => wordsIn(html) === wordsIn(DEFAULT_SIGN_HTML);
 
-/** Returns the end of a letter: the mail signature and, if given, the details of the certificate. */
+/**
+ * Returns the end of a letter: the mail signature and, if given, the details of the certificate. Without a mail signature,
+ * returns an empty string.
+ */
 export function signatureHtml({ html = '' }: Partial<ChosenSign>, certificate: PkiItem | undefined): string {
   if (isBlank(html)) return '';
   if (!certificate) return html;

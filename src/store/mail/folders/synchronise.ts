@@ -13,7 +13,10 @@ import { notifyNewLetters } from './notifyNewLetters';
 
 type SyncResult = Partial<MailSyncResult> & Pick<MailOperationResult, 'profileChanges'>;
 
-/** Results without counters (`undefined`) count as changes: a server has stored a letter that was written here. */
+/**
+ * Results without counters (`undefined`) count as changes: they report actions such as moving a letter or storing it on its
+ * server.
+ */
 const hasChanged = (result: SyncResult): boolean =>
   result.messagesRecieved !== 0 ||
   result.messagesChanged !== 0 ||
@@ -23,7 +26,7 @@ const hasChanged = (result: SyncResult): boolean =>
 const changesOf = (results: readonly (SyncResult | undefined)[]): readonly ProfileChanges[] =>
   results.flatMap((result) => result?.profileChanges ?? []);
 
-/** Marks the lists of changed folders as stale, and counts the accounts that could not be reached. */
+/** Marks the lists of changed folders as stale, and increases the error count of accounts that could not be reached. */
 export const applySyncChanges =
   (results: readonly (SyncResult | undefined)[]): AppThunk =>
   (dispatch) => {
@@ -35,8 +38,8 @@ export const applySyncChanges =
   };
 
 /**
- * Whether the database alone judges the signer again: true for outdated letters that are collapsed in their conversation. An
- * expanded letter is checked by `verifyOrDecryptMessage`.
+ * Whether only the backend worker checks the signer again (`reverifySigners`): true for outdated letters that are collapsed in
+ * their conversation. An expanded letter is checked by `verifyOrDecryptMessage`.
  */
 const isJudgedByStore = ({ isSigned, isOutdated, reVerifyed, isBeingChecked }: MailMessage): boolean =>
   isSigned && Boolean(isOutdated) && !reVerifyed && !isBeingChecked;

@@ -38,8 +38,8 @@ const notRead = (names: readonly string[]): ErrorMsg => ({
 const isWhole = ({ content, size }: StoredAttachment): boolean => Boolean(content) || size === 0;
 
 /**
- * Reads the attachments of a stored letter for one that is being written. Those that cannot be read are left out and reported
- * in `failures`.
+ * Reads the attachments of a stored letter for one that is being written. Those that cannot be read are left out and reported in
+ * `failures`. Rejects if attachments that are too large for the window cannot be written to files.
  */
 export async function carryAttachments(
   { id, containFiles }: Pick<MailMessage, 'id' | 'containFiles'>,

@@ -1,7 +1,7 @@
 import type { MailMessage } from '../../../types/mailMessage';
 import { invokeBackend } from '../../requests/invokeBackend';
 
-/** Whether a letter is stored encrypted. Its stored text then only says that it is encrypted. */
+/** Whether an encrypted letter is not decrypted yet. Its text then only says that it is encrypted. */
 export const isStillEncrypted = ({ isDecrypted, decryptStatus }: MailMessage): boolean =>
   isDecrypted && !decryptStatus;
 

@@ -26,7 +26,7 @@ export const loadAttachments = (route: string, message: MailMessage): AppThunk<P
       const [letter] = await invokeBackend('getMessagesByIds', [id]).catch(() => []);
       if (!letter) {
         dispatch(readListsAgain());
-        // The draft was sent, or its next version is about to be shown.
+        // This is no error: the draft was sent, or its next version is about to be shown.
         if (isInDrafts(getState(), message)) return;
         throw letterHasGone();
       }

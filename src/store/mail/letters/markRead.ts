@@ -45,7 +45,7 @@ export const markRead =
       if (errorMsgs?.length) dispatch(notifyFailure(route, errorMsgs));
       dispatch(readAgainFromBefore(ids, isViewed));
       const { folders } = getState().messages;
-      // Mail services with labels show the same letter in other folders, too.
+      // Mail services with labels show the same letter in other folders, too, so the counters of those change as well.
       const hasLabels = changed.some(({ profileId }) =>
         folders[profileId]?.some(({ flags }) => (flags ?? 0) & FolderFlag.FolderFlagAllMail),
       );

@@ -74,7 +74,7 @@ export const selectShowsRecipients = (state: RootState, list: ListKey): boolean 
   return Boolean(kind?.SentMail || kind?.Drafts);
 };
 
-/** Returns the same object as long as the list has the same rows, so that queries can be compared with `===`. */
+/** Returns the same object until one of its inputs changes, so that queries can be compared with `===`. */
 export const selectListQuery = createSelector(
   [
     (_: RootState, list: ListKey) => list,
@@ -123,7 +123,7 @@ export const selectListQuery = createSelector(
         among,
         // "Все входящие" shows letters of all accounts, so a search that starts there covers them too.
         isAllMail,
-        // A search through all folders finds reports, too.
+        // Leave reports out if the searched folder or list does not show them. A search through all folders finds them.
         hideReports: areReportsApart && !isTrash && (filter.folder !== 0 || among === FolderSubtype.allMail),
       },
     };

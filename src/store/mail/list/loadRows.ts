@@ -100,7 +100,7 @@ const loadRows =
     if (!missing) return;
     const { first, last } = isFull ? rowsToRenew(inView, count) : missing;
     const preview = await fetchRows(question, first, last);
-    // Do not update the ticked rows while thousands of letters are being moved or deleted: the list is read again at the end.
+    // Do not update the ticked rows during a long move or deletion: the list is read again at the end.
     const { longAction, removalsUnderWay } = getState().messages;
     const areLeaving = longAction !== undefined && removalsUnderWay > 0;
     const renewed = isValid || areLeaving ? [] : await dispatch(findChosen(question, preview));

@@ -74,7 +74,8 @@ export const replaceShown =
     if (!id || !isSelected(id)) return;
     const next = version?.id ?? 0;
     dispatch(messagesActions.changeSelectedMessageId(next));
-    // If this version no longer exists, a newer one has replaced it: show nothing.
+    // If this version no longer exists, a newer one has replaced it. Show nothing, because the save of the newer one will show
+    // it.
     const preview = version ? await dispatch(readLetters(version)).catch(() => []) : [];
     if (isSelected(next)) dispatch(messagesActions.changeMessagesToView({ key: 0, preview }));
   };

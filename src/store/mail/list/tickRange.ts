@@ -38,7 +38,7 @@ export const tickRange = (from: Place, to: Place, isTicked: boolean): AppThunk<P
       ? between(await fetchRows(asked, first, last, { isBrief: true }), first, [from, to])
       : undefined;
     if (!rows) {
-      // The rows have moved because letters were added or removed: find them in the whole list.
+      // Letters may have been added or removed, so the indexes are outdated or unknown: find the rows in the whole list.
       const all = await dispatch(fetchRemainingRows(asked));
       rows = between(all, 0, [from, to]) ?? all.filter(({ id }) => id === to.id);
     }

@@ -41,10 +41,13 @@ export class FolderRun {
   readonly uids = { recieved: [] as number[], changed: [] as number[], removed: [] as number[] };
   /** True while fetching letters that arrived since the last sync. Only these are announced to the user. */
   hasNews = false;
-  /** The lowest UID that could not be fetched for now. The next sync starts there again. 0 also ends this sync. */
+  /**
+   * The lowest UID that could not be fetched for now. The next sync starts there again. 0 ends the sync of this folder at once,
+   * and the next one starts where this one did.
+   */
   putOffFrom = Infinity;
   readonly suberrors: ErrorMsg[] = [];
-  /** ISO date. Older letters are not fetched. Empty if there is no limit. */
+  /** ISO date. After many older letters in a row, no more are fetched. Empty if there is no limit. */
   readonly oldest: string;
 
   constructor(readonly task: FolderTask) {

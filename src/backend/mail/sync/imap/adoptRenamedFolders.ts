@@ -7,7 +7,7 @@ import { shownFolderName } from '../../shownFolderName';
 
 type StoredFolder = Pick<MailFolder, 'id' | 'name'>;
 
-/** Compare several letters, because some may be deleted on the server. */
+/** How many stored letters to look for in a new folder that may be a renamed one. Several, because some may be deleted there. */
 const MOST_COMPARED = 50;
 
 /**

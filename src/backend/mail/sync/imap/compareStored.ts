@@ -17,7 +17,7 @@ export const storedBetween = (folder: ServerFolder, { first, last }: NumberRange
 
 export const uidOf = ({ uid }: ServerMessage): number => uid;
 
-/** Like `storedBetween`, but for single UIDs. */
+/** Returns the stored letters with these UIDs, with one query for each. For a range, use `storedBetween`. */
 export const storedByUids = (folder: ServerFolder, uids: readonly number[]): StoredLetters =>
   byUid(uids.flatMap((uid) => dataBase.getMessagesByUids(folder.id, uid, uid)));
 

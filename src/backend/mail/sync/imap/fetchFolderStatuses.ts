@@ -4,7 +4,10 @@ import type { RunFailures } from '../RunFailures';
 
 /** With more folders than this, the server may take longer to respond than the session waits. */
 const MOST_TOLD = 200;
-/** Accounts whose connection broke during this request. Their folders are opened one by one instead. */
+/**
+ * Accounts whose connection broke while their server was asked for the state of all folders. Their folders are opened one by one
+ * instead.
+ */
 const unasked = new Set<number>();
 
 /**

@@ -120,6 +120,6 @@ async function fetchFolder(
   }
 }
 
-/** Turns the errors caused by a broken connection into a single one. */
+/** Turns the errors caused by a broken connection into a single one, and counts it in the account. */
 const breakOff = (accountId: number, failures: readonly ErrorMsg[]): LoginRejection =>
   countFailure(accountId, { status: CONNECTION_FAILED, reason: failures.at(-1)?.text });

@@ -15,7 +15,7 @@ import { forEachUidRange } from './uidRanges';
 export async function fetchMailWithImap(task: FolderTask): Promise<FolderResult> {
   try {
     const run = new FolderRun(task);
-    // Without QRESYNC, only fast syncs look for new letters.
+    // Fast syncs always look for new letters, full ones only on servers with QRESYNC.
     if (task.fastSync || supportsQresync(task))
       // Keep the connection alive, because the first sync of a large folder can take an hour.
       await task.session.stayingConnected(() => catchUpInTurn(run));
@@ -30,7 +30,10 @@ export async function fetchMailWithImap(task: FolderTask): Promise<FolderResult>
 /** If a fast and a full sync reach the same folder, the second one waits and then finds nothing left to fetch. */
 const catchUpInTurn = serializeByKey((run: FolderRun) => String(run.task.folder.id), catchUp);
 
-/** Fetches what is new. Stores the last UID and MODSEQ at the end, so that a killed process starts again from the old ones. */
+/**
+ * Fetches what is new. Stores the last UID and MODSEQ only at the end, so that after a crash the next sync fetches the same
+ * changes again.
+ */
 async function catchUp(run: FolderRun): Promise<void> {
   const { id, accountId } = run.task.folder;
   const { uidNext, highestModSeqValue } = run.task.status;
@@ -38,7 +41,8 @@ async function catchUp(run: FolderRun): Promise<void> {
   const modSeq = dataBase.messageGetModSeq(accountId, id);
   const current = modSeqOf(run.task);
   if (modSeq === current && lastUid >= uidNext - 1) return;
-  // If a server rebuilds its indexes, MODSEQ restarts at a lower value. Full syncs then find the changes.
+  // A lower MODSEQ than the stored one means that the server has rebuilt its indexes. It cannot report the changes then, and full
+  // syncs find them.
   if (supportsQresync(run.task) && modSeq > 0n && modSeq <= highestModSeqValue)
     await takeChanges(run, modSeq);
   run.hasNews = modSeq > 0n || lastUid > 0;

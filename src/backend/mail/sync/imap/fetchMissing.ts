@@ -14,11 +14,13 @@ import { refreshFolderNow, scheduleFolderRefresh } from '../notify/folderRefresh
  * all below them are old too, and after this many failures the cause is a general one: stop.
  */
 const MANY_IN_A_ROW = 50;
-/** New letters push the list in the window down, so the window reloads it after this many. */
+/**
+ * New letters push the list in the window down. It is reloaded after this many, so that the user does not lose their place in it.
+ */
 const MOST_UNTOLD = 200;
 
 /**
- * Fetches the letters in `shown` that are not stored, the newest first. Returns false if letters with lower UIDs need not be
+ * Fetches the letters in `shown` that are not stored, the newest first. Returns false if no letters with lower UIDs should be
  * fetched.
  */
 export async function fetchMissing(
@@ -63,7 +65,7 @@ const isOver = ({ task: { session, folder }, failedInARow, putOffFrom }: FolderR
   putOffFrom === 0 ||
   !isServedBy(session, folder.accountId);
 
-/** Returns the results by UID. */
+/** Fetches and stores letters. Returns the results by UID. */
 async function fetch(
   run: FolderRun,
   letters: readonly ServerMessage[],
@@ -96,7 +98,7 @@ function note(run: FolderRun, uid: number, result: FetchAndSaveResult) {
   run.suberrors.push(...suberrors);
   if (previewId === undefined) {
     run.failedInARow += suberrors.length;
-    // The sync ends here without fetching the letters below, so the next one must not start above them.
+    // If the sync ends here, the letters below are not fetched. 0 makes the next sync start where this one did.
     const isLast = putOff === 'rest' || run.failedInARow >= MANY_IN_A_ROW;
     if (putOff) run.putOffFrom = isLast ? 0 : Math.min(run.putOffFrom, uid);
     return;

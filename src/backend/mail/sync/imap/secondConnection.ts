@@ -23,7 +23,7 @@ export async function withSecondConnection(
   let helping: Promise<void> | undefined;
   const help = async () => {
     const second = await own.of(accountId);
-    // Saves a LIST command for each folder it opens.
+    // List all folders once, or else the session sends a LIST command before it opens each folder.
     await second.fetchAllFoldersAsync();
     await (helping = work({ session: second, progress: quiet }));
     if (second.isDisconnected) single.add(accountId);

@@ -16,7 +16,7 @@ interface OwnChanges {
 
 /**
  * Sends changes that were made here while the server was unreachable, and completes what a killed process has begun. Returns the
- * folders to which letters were uploaded.
+ * folders that have changed because letters were uploaded or old drafts deleted.
  */
 export async function sendOwnChanges(
   { accountId, sessions, fastSync }: OwnChanges,

@@ -119,7 +119,7 @@ function addFolder(accountId: number, folder: ServerFolder): ErrorMsg | undefine
 
 /**
  * Updates which folders can hold letters. A deleted folder may remain as the parent of others, and a mere parent may become a
- * real folder. Returns whether anything has changed.
+ * real folder. Deletes the stored letters of a folder that can no longer hold any. Returns whether anything has changed.
  */
 async function takeClosed(accountId: number, shown: readonly ServerFolder[]): Promise<boolean> {
   const { FolderFlagNoSelect: mask } = FolderFlag;
@@ -168,7 +168,10 @@ async function takePurposes(accountId: number, shown: readonly ServerFolder[]): 
   return hasChanged;
 }
 
-/** Moves all letters of a local folder into a folder of the server. */
+/**
+ * Moves all letters of a local folder into a folder of the server. Only sent letters are uploaded; the others stay stored only on
+ * this computer.
+ */
 async function takeIn(own: MailFolder, { id: folderId }: MailFolder): Promise<void> {
   const letters = dataBase.getKeptMessages(own.id);
   const [failure] = await dataBase.moveMessages(

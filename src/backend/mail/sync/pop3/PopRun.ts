@@ -65,7 +65,7 @@ const putOff = new Map<number, Set<string>>();
 /** A fetched letter, or the error if the server has refused it. */
 type Fetched = PopMessage & (LetterSource | { readonly error: MailError });
 
-/** Some servers refuse a login that follows too soon after the last one. */
+/** Whether the server refuses the login only for now. Some do so if it follows too soon after the last one. */
 const isNotLetInNow = (error: unknown): boolean =>
   error instanceof Error &&
   error.cause instanceof LoginError &&
@@ -96,7 +96,7 @@ export class PopRun {
     this.oldest = syncPeriod ? Date.now() - syncPeriod * 1000 : -Infinity;
   }
 
-  /** Never rejects: an error that ends the sync is returned in `logInfo`. Letters stored before it stay. */
+  /** An error that ends the sync is not thrown but returned in `logInfo`. Letters stored before it stay. */
   async run(): Promise<AccountSyncResult> {
     const { account } = this.task;
     try {
@@ -105,7 +105,8 @@ export class PopRun {
       do {
         this.goesOn = false;
         await this.inSession((session) => this.synchronize(session)).catch((error: unknown) => {
-          // The server refuses another login for now. The next sync continues with the old letters.
+          // If the server only refuses to let this sync log in again, that is no error: the next sync fetches the rest of the old
+          // letters.
           if (!this.hasGoneOn || !isNotLetInNow(error)) throw error;
         });
       } while (this.goesOn);
@@ -137,7 +138,7 @@ export class PopRun {
         throw new Error(`${messageOf(cause)}: Ошибка подключения`, { cause });
       });
       await work(session).catch((error: unknown) => {
-        // A fetched letter may not be stored yet.
+        // A fetched letter may not be stored yet, so the server must not delete it (see `finally`).
         this.hasUnstored = true;
         throw error;
       });
@@ -157,7 +158,8 @@ export class PopRun {
     this.listed = new Set(listed.map(({ UID }) => UID));
     const isKnown = (message: PopMessage) => this.isStored(message) || this.isRefused(message);
     if (!listed.some(isKnown)) await remapPopUids(session, account.id, listed);
-    // Safe to read after `listed`, because no other sync of the account can store a newer letter in between.
+    // Safe to read after `listed`: no other sync of the account can store a letter in between, which would be missing in the list
+    // and count as deleted.
     const stored = fastSync ? [] : dataBase.getPOP3MessageUIDs(account.id);
     const kept = fastSync ? [] : dataBase.getKeptPopMessages(account.id);
     const firstNew = listed.findLastIndex(isKnown) + 1;
@@ -247,7 +249,7 @@ export class PopRun {
   private async store(session: POPSession, lot: LetterBatch<PopMessage>): Promise<void> {
     if ('error' in lot) return this.take(session, [[lot, failedFetch(lot.error)]]);
     const { account, inboxFolderId: folderId } = this.task;
-    // The account has another server now, which may use the same ids for other letters.
+    // Do not store the letters: the account has another server now, which may use the same ids for other letters.
     if (!isServedBy(session, account.id)) {
       this.hasUnstored = true;
       return;
@@ -291,8 +293,8 @@ export class PopRun {
   }
 
   /**
-   * Deletes letters that the server no longer lists. Keeps them if the server deletes every fetched letter, or if they are from a
-   * former server of the account: then these are the only copies.
+   * Deletes stored letters that the server no longer lists. Keeps them if the server deletes every fetched letter, or if they are
+   * from a former server of the account: then these are the only copies.
    */
   private async removeGone(
     session: POPSession,
@@ -301,7 +303,7 @@ export class PopRun {
     const gone = stored.filter(({ popUID }) => !this.listed.has(popUID!));
     const areAllKept = gone.length > 0 && (await session.removesFetched());
     for await (const some of chunked(gone)) {
-      // The user may have chosen to keep some of them only here during this sync.
+      // During this sync, the user may have chosen to keep some of these letters only on this computer.
       const letters = some.filter(({ id }) => !dataBase.getMessageIsLocal(id));
       const kept = letters.filter(({ popUID }) => areAllKept || isOfFormerServer(popUID!));
       const removed = letters.filter((letter) => !kept.includes(letter));

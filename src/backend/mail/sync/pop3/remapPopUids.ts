@@ -15,7 +15,7 @@ export async function remapPopUids(
   accountId: number,
   listed: readonly PopMessage[],
 ): Promise<void> {
-  // The account is new, or erases letters from the server: no letter there was fetched before.
+  // The account is new, or deletes fetched letters from the server, so none of the listed letters was fetched before.
   if (dataBase.getPOP3MessageUIDs(accountId).length === 0) return;
   const letters: ListedLetter[] = [];
   for (const message of listed) {

@@ -44,7 +44,7 @@ export function allowedRuleActions(
   UID: number | null | undefined,
   date: Date | undefined,
 ): RulesMay {
-  // Folders such as "All mail" also show letters that the user has sent.
+  // Folders such as "All mail" also show letters that the user has sent, and rules are only for received ones.
   if (folderFlags & REPEATING_FOLDER_FLAGS) return 'nothing';
   const isInInbox = (folderFlags & FolderFlag.FolderFlagInbox) !== 0;
   if (UID ? lastUid === 0 || UID <= lastUid : !isInInbox) return isInInbox ? 'sort' : 'nothing';

@@ -13,15 +13,19 @@ import { scheduleFolderRefresh } from '../notify/folderRefresh';
 import type { RulesMay } from './allowedRuleActions';
 
 /**
- * Letters that could not be completed, for example because the database was busy, and what rules may do with them. The next sync
- * retries them, and could no longer tell that they are new.
+ * Letters that could not be completed, for example because the database was busy. The next sync retries them, but cannot tell any
+ * more whether they are new, so what rules may do with them is kept here.
  */
 export const postponedRuleActions = new Map<number, RulesMay>();
 
-/** Letters that are retried because their signer could not be stored. If that fails again, they are completed without it. */
+/**
+ * Letters that are retried because their signer could not be read or stored. If that fails again, they are completed without it.
+ */
 const withoutSigner = new Set<number>();
 
-/** Whether to leave the letter to the next sync because its signer could not be stored. */
+/**
+ * Whether to leave the letter to the next sync because its signer could not be read or stored. If so, queues the letter for it.
+ */
 function isLeftForSigner({ previewId, letter, rulesMay }: StoredLetter, isStored: boolean): boolean {
   if (isStored || !letter.signerCertificate || withoutSigner.delete(previewId)) return false;
   withoutSigner.add(previewId);
@@ -30,8 +34,8 @@ function isLeftForSigner({ previewId, letter, rulesMay }: StoredLetter, isStored
 }
 
 /**
- * Stores the attachments, signers and reports of letters whose rows are stored. Queues the letters for the rules, which the
- * caller runs. Returns the errors of each letter.
+ * Stores the attachments and signers of letters whose rows are stored, and evaluates delivery reports and read receipts. Queues
+ * the letters for the rules, which the caller runs. Returns the errors of each letter.
  */
 export async function completeLetters(
   account: MailAccountProfile,
@@ -47,7 +51,7 @@ export async function completeLetters(
   }
 }
 
-/** Letters of the same signer may contain other co-signers and CA certificates. */
+/** The key includes co-signers and CA certificates, because letters of the same signer may differ in them. */
 const keyOf = ({ signerCertificate, cosignerCertificates, signerIssuers }: Signers): string =>
   JSON.stringify([signerCertificate, cosignerCertificates, signerIssuers]);
 

@@ -11,12 +11,15 @@ import type { RulesMay } from './allowedRuleActions';
 export interface StoredLetter {
   readonly previewId: number;
   readonly letter: Pick<ParsedMessage, 'attachments' | 'htmlInlineAttachments' | 'decryptResult'> & Signers;
-  /** Reports only. */
+  /** Set if the letter is a delivery report or a read receipt. */
   readonly confirmations?: readonly Confirmation[];
   readonly rulesMay: RulesMay;
 }
 
-/** Whether a letter can be stored completely in one transaction. Signed and encrypted letters and reports need more steps. */
+/**
+ * Whether a letter can be stored completely in one transaction. Signed and encrypted letters, delivery reports and read receipts
+ * need more steps.
+ */
 export const isSimple = ({ letter, confirmations }: Omit<StoredLetter, 'previewId'>): boolean =>
   !letter.decryptResult && !letter.signerCertificate && !confirmations;
 
@@ -49,7 +52,7 @@ export function markAsComplete(account: MailAccountProfile, letters: readonly St
   );
 }
 
-/** Applies reports that arrived before the letter that they are about. */
+/** Applies delivery reports and read receipts that arrived before the letter that they are about. */
 export function takeEarlierReports({ previewId, confirmations }: StoredLetter): void {
   const place = confirmations ? undefined : dataBase.getMessagePreviewInfoById(previewId);
   const messageId = place?.messageId;

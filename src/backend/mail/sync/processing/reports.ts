@@ -8,17 +8,17 @@ import { failure } from '../../../failure';
 import { dataBase } from '../../../singletons';
 import { scheduleFolderRefresh } from '../notify/folderRefresh';
 
-/** What a report says of one recipient. */
+/** What a delivery report or read receipt says about one recipient. */
 export type Confirmation = Omit<ReportInfo, 'previewId'>;
 
 export interface Report {
-  /** Empty if the letter was neither delivered nor read. */
+  /** Empty if the report confirms neither delivery nor reading. */
   readonly confirmations: readonly Confirmation[];
   /** Whether delivery to a recipient has failed for good. Such a report is shown even if the user hides reports. */
   readonly isFailure: boolean;
 }
 
-/** Subject of the read receipts that this program sends. They have no `report-type`. */
+/** Subject of the read receipts that this program sends. Only the subject identifies them, as they have no `report-type`. */
 const OWN_NOTICE = 'Уведомление о прочтении';
 
 /** Reads a delivery report or read receipt. Returns undefined for all other letters. */
@@ -33,14 +33,14 @@ export async function readReport(letter: ReadMessage): Promise<Report | undefine
     if (/;\s*(deleted|denied|failed)/i.test(fieldOf(notice, 'Disposition')))
       return { confirmations: [], isFailure };
     const targetMessageId = header.inReplyTo[0] ?? originalId(notice);
-    // Read receipts from other programs rarely have a Reply-To header.
+    // Read receipts from other programs rarely have a Reply-To header, so the sender counts then.
     const readRecipient = targetMessageId && (header.replyTo[0] ?? (header.from || recipientIn(notice)));
     return { confirmations: [{ targetMessageId, reportDate, readRecipient }], isFailure };
   }
   if (!/report-type="?delivery-status/i.test(type)) return undefined;
   const sent = await partOf(letter, /^(text\/rfc822-headers|message\/(rfc822|global(-headers)?)$)/i);
   const status = await partOf(letter, /^message\/(global-)?delivery-status/i);
-  // Not all reports contain the header of the original letter.
+  // Not all reports contain the header of the original letter, so try other fields too.
   const targetMessageId =
     messageIdOf(Buffer.from(sent.split(/\r?\n\r?\n/, 1)[0]!)) ||
     originalId(status) ||
@@ -101,7 +101,7 @@ export function applyOwnReadReceipt(
   if (isSent && readRecipient) dataBase.markReadReceiptSent(accountId, targetMessageId);
 }
 
-/** Stores a report and updates the letter that it is about. Returns the errors. */
+/** Stores a delivery report or read receipt and updates the letter that it is about. Returns the errors. */
 export function processReport(accountId: number, reportInfo: ReportInfo): readonly ErrorMsg[] {
   try {
     dataBase.addReportInfo(reportInfo);

@@ -15,8 +15,8 @@ import { arrivalDate, getFolderSyncState, allowedRuleActions } from './allowedRu
 const PROCESS_START = new Date(performance.timeOrigin).toISOString();
 
 /**
- * Completes letters that a killed process has stored without their attachments, signer or reports, and runs their rules. Call
- * this before a sync, after `finishActionsOfAccount`. Returns the errors.
+ * Completes letters that a killed process has stored without their attachments or signer, and runs their rules. Call this before
+ * a sync; in a full one, after `finishActionsOfAccount`. Returns the errors.
  */
 export async function resumeInterruptedLetters(accountId: number): Promise<readonly ErrorMsg[]> {
   const account = dataBase.getMailAccount(accountId);
@@ -55,7 +55,7 @@ async function completeOne(account: MailAccountProfile, previewId: number): Prom
     // A parallel sync may have taken the letter already.
     if (known && !postponedRuleActions.delete(previewId)) return [];
     const failures = await completeLetters(account, [{ previewId, letter, confirmations, rulesMay }]);
-    // The window may show the letter without its signer, which looks like an invalid signature.
+    // Until the window reloads the folder, it may show the letter without its signer, which looks like an invalid signature.
     scheduleFolderRefresh(account.id, row.folderId);
     return failures.flat();
   });

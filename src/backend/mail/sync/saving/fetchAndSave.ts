@@ -20,8 +20,8 @@ export type { FetchAndSaveResult } from './saveLetters';
 const LOTS_AT_ONCE = 3;
 
 /**
- * Fetches letters and stores them completely. Returns the results in the order of `entries`; without a `previewId`, the letter is
- * not stored. If the connection breaks, the first letter that is missing has the error.
+ * Fetches letters and stores them completely. Returns the results in the order of `entries`; without a `previewId`, this call has
+ * not stored the letter. If the connection breaks, the first letter that is missing has the error.
  *
  * Calls `each` with the results of each batch, by UID. If `each` returns false, fetching stops.
  */
@@ -83,7 +83,7 @@ export async function fetchAndSaveImapMessages(
 }
 
 function notGiven(error: MailError): FetchAndSaveResult {
-  // Another program may have deleted the letter.
+  // If another program has deleted the letter, that is no error.
   if (error.failure === 'gone') return NOTHING_TO_STORE;
   return error.failure === 'busy' ? { ...failedFetch(error), putOff: 'letter' } : failedFetch(error);
 }
@@ -128,14 +128,15 @@ function settleErased({ previewId, UID }: Parameters<Erase>[0][number]): void {
 }
 
 /**
- * Stores letters that were fetched from a POP3 server. Letters that the account erases there are deleted when the session ends.
+ * Stores letters that were fetched from a POP3 server. If the account is set to delete fetched letters from the server, that
+ * happens when the session ends.
  */
 export async function savePop3Letters(
   session: POPSession,
   { accountId, folderId }: { readonly accountId: number; readonly folderId: number },
   letters: readonly (PopMessage & LetterSource)[],
 ): Promise<FetchAndSaveResult[]> {
-  // A POP3 mailbox may also contain sent letters.
+  // A POP3 mailbox may also contain sent letters, so its folder counts as Inbox and as Sent.
   const folderFlags = FolderFlag.FolderFlagInbox | FolderFlag.FolderFlagSentMail;
   const indexes = new Map(letters.map(({ UID, index }) => [UID, index]));
   const erase: Erase = async (stored) => {

@@ -17,7 +17,7 @@ export type LetterBatch<Letter> = readonly Given<Letter>[] | Refused<Letter>;
 
 /**
  * Groups letters into batches as they are fetched, until `isMoreWanted` returns false. If the connection breaks, still yields the
- * letters fetched before. Deletes the file of a large letter when the next batch is requested.
+ * letters fetched before. A large letter is in a temporary file, which is deleted when the next batch is requested.
  */
 export async function* batchLetters<Letter>(
   letters: AsyncGenerator<Given<Letter> | Refused<Letter>>,

@@ -27,7 +27,7 @@ export function letterRecord(source: LetterSource, letter: ParsedMessage, arriva
   const wantsReceipt = header.extraHeaderValueForName('Disposition-Notification-To') !== '';
   return {
     ...place,
-    // Printers and other devices send letters without a date.
+    // Printers and other devices send letters without a date. These get the date of their arrival.
     date: (header.date ?? arrivalDate(header.extraHeaderValueForName))?.toISOString() ?? now,
     sender: header.sender,
     subject: header.subject,

@@ -51,7 +51,7 @@ export interface LetterToStore extends Pick<MessagePreview, 'UID' | 'uidValidity
   readonly source: LetterSource;
 }
 
-/** There is nothing to store: the letter is deleted on the server or stored already. */
+/** There is nothing to store: the letter is stored already, deleted on the server, or a draft that was replaced here. */
 export const NOTHING_TO_STORE: FetchAndSaveResult = {
   status: true,
   suberrors: [],
@@ -86,12 +86,12 @@ export interface SavedLetter {
   readonly unfinished?: StoredLetter;
 }
 
-/** Returns undefined for a letter that the thread cannot store, such as a signed one. */
+/** Returns undefined for a letter that a worker thread cannot store, such as a signed one. */
 export type Parse = (source: LetterSource, folder: string) => Promise<ParsedMessage | undefined>;
 
 /**
- * Stores letters with their sources, and simple ones (`isSimple`) completely. The result is undefined for letters that `parse`
- * cannot read. Large attachments are written to files in `folder` first.
+ * Stores letters with their sources, and simple ones (`isSimple`) completely. The result is undefined for letters for which
+ * `parse` returns undefined. Large attachments are written to files in `folder` first.
  */
 export async function saveLetters(
   target: Target,
@@ -177,7 +177,8 @@ async function readLetter(
   if (await isOnItsWay({ ...place, folderId }, messageId, whole)) return { result: NOTHING_TO_STORE };
   if (dataBase.isReplacedDraft(folderId, { ...place, messageId, date: date?.toISOString() }))
     return { result: NOTHING_TO_STORE };
-  // The server's own copy of a letter that was sent from here. The stored letter replaces it as soon as it is uploaded.
+  // The mail service has stored this copy of a letter that was sent from here. Skip it: `adoptServerCopy` will link the stored
+  // letter to it.
   if (date && dataBase.isSentLetterUnfiled({ folderId, messageId, date: date.toISOString() }))
     return { result: NOTHING_TO_STORE };
   const report = await readReport(letter);

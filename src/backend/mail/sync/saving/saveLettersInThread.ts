@@ -45,7 +45,7 @@ export const isWorthThread = (): boolean =>
 
 /**
  * Stores letters in a thread, so that this process stays responsive. The result is undefined for letters that the caller has to
- * store: signed, encrypted and large ones, and all of them if there are few.
+ * store: signed, encrypted and large ones, those from POP3 servers, and all of them if there are few.
  */
 export async function saveLettersInThread(
   target: Target,
@@ -91,7 +91,7 @@ async function afterFailure(
   if (!row) return undefined;
   const { fields } = await splitEntity(await wholeOf(source));
   const arrival = arrivalDate((name) => fieldValue(fields, name));
-  // If its attachments are counted, the letter is complete and queued for the rules.
+  // Without a number of attachments, the letter is incomplete. The next sync completes it and queues it for the rules.
   if (row.containAttachments === null)
     postponedRuleActions.set(previewId, allowedRuleActions(target, UID, arrival));
   const recievedInfo = [{ from: row.from ?? '', subject: row.subject ?? '' }];

@@ -41,8 +41,8 @@ export function backUpDuringUpload(url: string, results: readonly ApiResultFile[
 }
 
 /**
- * Moves results to the Archive that a killed process was sending. Without `pid`, takes the results of all earlier processes.
- * Returns a message for the user for each command.
+ * If a process was killed while it was sending results to a service, moves these results to the Archive. Without `pid`, does this
+ * for all earlier processes. Returns a message for the user for each command.
  */
 export async function recoverResults(pid?: number): Promise<ErrorMsg[]> {
   // Ignores files that file managers create in this folder.

@@ -22,7 +22,7 @@ async function describeResult({ id, path, signProps }: ApiResultFile, { files, i
   // Files without signatures have one record with `isNotSigned`.
   const [signer, ...others] = (signProps ?? []).filter(({ isNotSigned }) => !isNotSigned);
   const out = path ? new FileInBase64(path) : null;
-  // A verification has no result files.
+  // A verification has no result files, so none can be missing.
   const isWhole = isVerification || Boolean(path && (await stat(path)).size > 0);
   const certificate = signer?.certs?.[0];
   const ref = files.find((file) => file.id === id);

@@ -28,7 +28,7 @@ async function keep(path: string): Promise<string> {
 
 /** Copies a file to the Archive. Returns a phrase for the user that says where it is. */
 export async function putIntoArchive(path: string): Promise<string> {
-  // If the user has copies of all results stored in the Archive, the file is already there.
+  // The file is already in the Archive if the user has chosen to save copies of all results there.
   if (!(await isFileExistsAndSame(path, DEFAULT_DOCUMENTS_DIR))) {
     const [name] = await resolveFileNames([path], DEFAULT_DOCUMENTS_DIR, isSignatureOfOther);
     await copyFilePromise(path, DEFAULT_DOCUMENTS_DIR, name);
