@@ -5,8 +5,9 @@ import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, rmSync, statfsSync, statSync, writeFileSync } from 'node:fs';
 import { delimiter, dirname, join } from 'node:path';
 
-if (!import.meta.dirname) {
-  console.error(`Нужен Node.js версии 20.11 или новее, а установлен ${process.version}.`);
+const [major, minor] = process.versions.node.split('.').map(Number);
+if (major < 20 || (major === 20 && minor < 19)) {
+  console.error(`Нужен Node.js версии 20.19 или новее, а установлен ${process.version}.`);
   process.exit(1);
 }
 const root = join(import.meta.dirname, '..');
@@ -80,7 +81,7 @@ function run(command, args, env = {}) {
   if (done.status !== 0) giveUp(`Не удалось выполнить: ${command} ${args.join(' ')}`, done.status);
 }
 
-/** Installs the Debian packages of these groups. On other Linux systems, prints what the user has to install. */
+/** Installs the missing Debian packages of these groups. Without root or apt-get, only prints what is missing, and exits. */
 function installSystemPackages(groups) {
   if (process.platform !== 'linux') return;
   const wanted = groups.flatMap((group) => PACKAGES[group]);
@@ -99,7 +100,7 @@ function installSystemPackages(groups) {
   const env = { DEBIAN_FRONTEND: 'noninteractive' };
   const newServers = Object.keys(SERVERS).filter((name) => !isThere(SERVERS[name]));
   run('apt-get', ['update', '-q'], env);
-  // Waits for the lock, because Debian often installs updates after it has started.
+  // Waits for the lock of apt-get, because Debian often installs updates right after the computer has started.
   run(
     'apt-get',
     ['-o', 'DPkg::Lock::Timeout=300', 'install', '-y', '-q', '--no-install-recommends', ...missing],
@@ -119,8 +120,8 @@ function switchOff(server) {
 }
 
 /**
- * Returns the npm setting for building the database module with the headers of the running Node.js. A module that is built with
- * the headers of another version does not load.
+ * Returns the npm setting for building the database module with the headers of the running Node.js. It overrides a "nodedir" in
+ * the npm configuration that may point to another version: a module built with those headers does not load.
  */
 function ownHeaders() {
   const folder = dirname(dirname(process.execPath));
