@@ -22,7 +22,10 @@ const SMALL: Lot = { count: 500, size: 10_000 };
 const LARGE: Lot = { count: 16, size: 50_000_000 };
 const LONG_TERM: Lot = { count: 3000, size: 10_000 };
 
-/** Temporary home folder, which also determines the data folders. Empty in the child process that `startServices` starts. */
+/**
+ * Temporary home folder, which also determines the data folders. The child process that `startServices` starts needs none,
+ * because it only runs the OCSP and time stamp servers.
+ */
 const home = process.send ? '' : mkdtempSync(join(tmpdir(), 'batches-bench-'));
 if (home) for (const variable of ['HOME', 'TMPDIR']) process.env[variable] = home;
 

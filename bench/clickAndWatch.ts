@@ -1,7 +1,8 @@
 import type { Locator, Page } from 'playwright-core';
 
 /**
- * Returns for each selector in `signs` the milliseconds until a matching element is visible. Waits for them one after the other.
+ * Clicks `place` if `isClicked` is true. Returns for each selector in `signs` the milliseconds until a matching element is
+ * visible. A selector is checked only after the one before it has matched.
  */
 const measure = (place: Locator, signs: readonly string[], isClicked: boolean): Promise<number[]> =>
   place.evaluate(

@@ -140,7 +140,7 @@ async function compareFiles(ivan: pki.Certificate, { certificateFile, keyFile }:
   }
 }
 
-/** Compares only signing and verifying a digest, without files and processes. */
+/** Compares the speed of signing and verifying a digest with that of openssl, without the time for files and processes. */
 function compareSignatures(name: string, { key, keyFile }: Holder): void {
   const privateKey = parsePkcs8(key);
   const { zode } = publicKeyOfPrivate(privateKey);

@@ -11,7 +11,7 @@ import { Workstation } from '../test/flows/workstation';
 
 const STARTS = 5;
 const CALLS = 2000;
-/** After this time, the threads and caches of the start have been released. */
+/** Pause before the memory of the idle program is measured, so that the threads and caches of its start have been released. */
 const REST_MS = 90_000;
 const SCREEN = { width: 1600, height: 1000 };
 
@@ -24,8 +24,8 @@ const readProcFiles = (station: Workstation, file: string): string[] =>
 const sumOf = (numbers: readonly number[]): number => numbers.reduce((sum, one) => sum + one, 0);
 
 /**
- * Processor time of a process and its ended children: fields 14 to 17 of "/proc/PID/stat", in hundredths of a second. Counts from
- * the end of the program's name, which may contain spaces.
+ * Processor time of a process and its ended children in milliseconds, from fields 14 to 17 of "/proc/PID/stat". Skips the
+ * program's name first, because it may contain spaces, which also separate the fields.
  */
 const processorMs = (stat: string): number =>
   stat
@@ -76,8 +76,8 @@ async function measureStarts(display: TestDisplay) {
 }
 
 /**
- * Measures the idle program with two mail accounts. Program files in memory are counted separately, because their share depends
- * on what else runs on the computer.
+ * Measures the idle program with two mail accounts. Program files in memory are counted separately, because a file counts only in
+ * part if other running programs use it, too.
  */
 async function measureMemory(display: TestDisplay) {
   const station = new Workstation({ display: display.env });

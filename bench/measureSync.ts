@@ -13,7 +13,7 @@ import { dataBase } from '../src/backend/singletons';
 const FOLDERS = 40;
 const TEXT = 'Просим подписать договор до пятницы. ';
 
-/** Writes letters of 1 to 15 KB, and more folders, directly to the server's storage. */
+/** Writes letters of 1 to 15 KB directly to the server's storage, and creates `FOLDERS` empty folders beside the inbox. */
 export function fillMailbox({ folder }: Dovecot, user: string, letters: number): void {
   const mailbox = join(folder, 'mail', user);
   for (const name of ['', ...Array.from({ length: FOLDERS }, (_, index) => `.Folder${index}`)])
@@ -35,7 +35,7 @@ export function fillMailbox({ folder }: Dovecot, user: string, letters: number):
   if (userInfo().uid === 0) execFileSync('chown', ['-R', 'dovecot', mailbox]);
 }
 
-/** Measures the first sync of a new account, and then syncs without new letters. */
+/** Measures the first sync of a new account, and then further syncs that find no new letters. */
 export async function synchronize(
   { username: email, port, password }: MailServer,
   isFar: boolean,

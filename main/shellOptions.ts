@@ -4,7 +4,6 @@ import { join } from 'node:path';
 import type { ShellOptions } from '../platform/shell/types';
 import { APP_DIR } from '../src/constants/paths';
 
-/** Name and icon of the program, as the user sees them. */
 export const APP_IDENTITY = {
   appName: 'Кворвекс ГОСТ',
   icon: join(APP_DIR, 'resources', 'public', 'logo256.png'),

@@ -62,7 +62,7 @@ export async function startApplication({
   );
   const router = new WorkerRouter({
     sendToPage: (name, data) => {
-      // Common pushes also come from background jobs such as mail syncs, so they do not count as progress of the user's work.
+      // Background jobs such as mail syncs also send such messages, so these do not count as progress of the user's work.
       if (name !== COMMON_PUSH) isBusy.noteProgress();
       app.mainWindow?.send(name, data);
     },
@@ -137,7 +137,8 @@ export async function startApplication({
   });
   logger.info(failure({ title: 'Программа запущена', service: SECTION.program, operation: 'Запуск' }));
   await opened;
-  // The window was closed during the start. `isQuitting` is not checked, because the program may still stay open (see `quitApp`).
+  // Stop here if the window was closed during the start. `isQuitting` is no proof of that, because the program stays open if a
+  // letter cannot be saved.
   if (!app.mainWindow) return;
   // The program also works on desktops that lack a tray or link schemes.
   const command = [process.execPath, join(APP_DIR, 'scripts', 'open.cjs')];

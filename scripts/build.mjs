@@ -112,13 +112,12 @@ export async function buildWasm() {
   }
 }
 
-/** Returns the entries with absolute paths. */
 const inputOf = (entries) =>
   Object.fromEntries(Object.entries(entries).map(([name, file]) => [name, join(root, file)]));
 
 /**
- * Bundles Node.js entries (name to source file) as ES modules. Those of the workstation include the npm packages, because finding
- * hundreds of small files would slow down each start.
+ * Bundles Node.js entries (name to source file) as ES modules. The `NODE_ENTRIES` are bundled with their npm packages, because
+ * finding hundreds of small files would slow down each start.
  */
 export async function buildNodeEntries(entries = NODE_ENTRIES) {
   const { build } = await import('vite');

@@ -12,8 +12,8 @@ export class TempFolders {
   private readonly unwanted = new Set<string>();
 
   /**
-   * Sets the folders of all files that tabs and letters use, and deletes those of closed tabs that are no longer among them.
-   * Everything in a used folder stays, including signatures that were made beside the files.
+   * Sets the list of folders whose files are used by tabs or letters, and deletes the folders of closed tabs that are not in the
+   * list. Everything in a used folder stays, including signatures that were made beside the files.
    */
   keep(folders: readonly string[]): Promise<void> {
     this.kept = new Set(folders.map((folder) => relative(TEMP_DIR, folder).split(sep)[0]!));

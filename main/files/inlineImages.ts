@@ -6,8 +6,8 @@ import type { StoredAttachment } from '../../src/types/messageAttachment';
 type Images = Pick<DataBase, 'getInlineAttachmentByCid'>;
 
 /**
- * Reads the attachments of a letter in the backend worker. Only the worker has those of encrypted letters, and it can extract
- * missing ones from the letter again.
+ * Reads the attachments of a letter in the backend worker. Only the worker can read attachments of encrypted letters, and restore
+ * attachments that are missing in the database.
  */
 export type ReadAttachments = (previewId: number) => Promise<readonly StoredAttachment[]>;
 

@@ -8,8 +8,8 @@ export interface FileInfoResults {
 }
 
 /**
- * Reads the properties of files, in the order of `paths`. Only a few are read at once: on an unreachable drive, each read blocks
- * a thread that the window needs too.
+ * Reads the properties of files, in the order of `paths`. Only a few files are read at once: each read from an unreachable drive
+ * blocks one of the threads for file access, and requests of the window need these threads, too.
  */
 export async function readFileInfos(paths: readonly string[]): Promise<FileInfoResults> {
   const files: FileInfo[] = [];

@@ -89,13 +89,13 @@ interface Naming {
 }
 
 /**
- * Gives the copies their final names, after all files are copied. Files with the same names may have been saved in the meantime,
- * and a signature must not end up beside another document.
+ * Gives the copies their final names. Called only after all files are copied, because names that were free before may be taken by
+ * then. A signature must not get a name that matches a document it was not made for.
  */
 async function nameAll({ folder, copies, tell, fail }: Naming): Promise<void> {
   const named = copies.filter(({ file }) => !file.documentOf);
   const paths = named.map(({ file }) => file.path);
-  // Compare the copies, because the originals may have been deleted with their tab.
+  // Check the signatures with the copies, because the originals may have been deleted with their tab.
   const parts = new Map(copies.map(({ file, part }) => [file.path, part]));
   const found = await resolveFileNames(paths, folder, (signature, document) =>
     isSignatureOfOther(parts.get(signature) ?? signature, parts.get(document) ?? document, signature),
@@ -150,8 +150,8 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
       const about = { service: SERVICE, operation: 'Обратные операции' };
       const failures = reportAll(errorMsgs, about);
       const last = data.at(-1);
-      // A detached signature contains no document: `last` is then the signature file itself, and `errorMsgs` tells the user so.
-      // Files that are still encrypted are not opened, because no program can read them.
+      // `last` is the innermost content. A detached signature contains no document, so the signature file itself is opened, and
+      // `failures` explains why. A file that could not be decrypted is not opened, because no program can read it.
       if (last && !isFileEncrypted(last.path))
         await open(last.path).catch((error: ErrorMsg) => failures.push(error));
       if (failures.length > 0) throw failures;

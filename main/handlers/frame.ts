@@ -47,13 +47,13 @@ export function frameHandlers(app: Application): Handlers<FrameRequests> {
       app.areAllLocalAPICallsAllowed = isAllowed;
     },
     goToLink: (url) => openLink(app, url),
-    // Only logged to the console: on a desktop without notifications, each new letter would add an error to the journal.
+    // Errors are only logged to the console: on a desktop without notifications, each new letter would add one to the journal.
     showDesktopNotice: (notice) =>
       app.shell
         .notify({ ...notice, onClick: () => void app.commandWindow.show() })
         .catch((error: unknown) => console.error('showDesktopNotice', error)),
     removeTempSubfolder: async (name) => {
-      // A batch may still use the folder.
+      // Stop the batch that may still use the folder.
       await app.router.callBackendApiFromMain('stopProcessFile', name);
       await tempFolders.remove(name);
     },

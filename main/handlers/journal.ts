@@ -73,7 +73,7 @@ export function journalHandlers(app: Application): Handlers<JournalRequests> {
     saveJournalEntries: async (request) => {
       let path: string | undefined;
       try {
-        // Each export gets its own folder, because a letter that is still open may have an earlier one attached.
+        // Each export gets its own folder, because an earlier one with the same name may be attached to a letter being written.
         path = request.createTmpFile
           ? join(await makeTempSubfolder(`journal-${uuidv4()}`), EXPORT_NAME)
           : await chooseTarget();
@@ -92,7 +92,7 @@ export function journalHandlers(app: Application): Handlers<JournalRequests> {
 
 async function exportEntries({ entries, originFilepath, facts }: JournalExport, path: string): Promise<void> {
   if (facts) await expectUnchanged(facts, JOURNAL_HAS_CHANGED);
-  // The program would show the new file as its journal, and might continue to write there.
+  // The program takes the newest file in this folder for its journal: it would show the export, and might even write to it.
   if (dirname(path) === PATH_TO_LOG_DIR) throw new Error('В папке журнала пишет только сама программа');
   if (entries === 'copyAll') await copyJournal(originFilepath, path);
   else await saveEntriesToFile({ entries, originFilepath, filepath: path });

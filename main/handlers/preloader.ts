@@ -12,8 +12,8 @@ const PROFILES_TIMEOUT_MS = 5000;
 const FIRST_PAGE_TIMEOUT_MS = 3000;
 
 /**
- * Handles requests of the preloader. On the first start, the user can import signing profiles of earlier versions before the main
- * window is shown.
+ * Handles requests of the preloader, the small window that is shown during the start. On the first start, the user can import
+ * signing profiles of earlier versions there before the main window is shown.
  */
 export function preloaderHandlers(app: Application): Handlers<PreloaderRequests> {
   let answer: (isWanted: boolean) => void = () => {};

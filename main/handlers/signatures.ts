@@ -15,7 +15,10 @@ import type { Application } from '../Application';
 const SERVICE = SECTION.documents;
 const SIGNATURES = { name: 'Файлы подписи', extensions: ['sig', 'sign', 'p7s', 'sgn', 'bin'] };
 
-/** Limited, because a tab may request checks of thousands of files at once, and other requests of the page would have to wait. */
+/**
+ * Runs at most 8 checks at once for the files of one folder. A tab may request thousands, and other requests of the page would
+ * have to wait for them.
+ */
 const checkInTurn = limitConcurrencyByKey(
   8,
   (...[signature, , document]) => [signature, document ?? signature].map((path) => dirname(path)).join('\n'),

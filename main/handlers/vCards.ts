@@ -52,7 +52,7 @@ export function vCardHandlers({ shell, router }: Application): Handlers<VCardReq
             : [...(await Promise.all(ids.map(cardOfContact))), ...contacts.map(cardOf)];
         const fileName = card ? fileNameOf(card) : 'abook';
         if (!createTmpFile) return askWhereTo(operation, fileName);
-        // Each export gets its own folder, because a letter being written may have an earlier one attached.
+        // Each export gets its own folder, because an earlier one with the same name may be attached to a letter being written.
         return join(await makeTempSubfolder(uuidv4()), cleanFileName(`${fileName}.vcf`));
       });
       if (!path) return undefined;

@@ -8,7 +8,10 @@ export const URL_SCHEME = 'quorvex';
 /** Whether an argument contains a command link ("quorvex://COMMAND/SERVICE"). */
 export const isCommandUrl = (word: string): boolean => word.toLowerCase().includes(`${URL_SCHEME}://`);
 
-/** Returns the files of a command line: all arguments except switches, if the first one has an extension or exists. */
+/**
+ * Returns the files of a command line: all arguments except switches. Returns none if the first argument is a command link, or
+ * has no extension and does not exist.
+ */
 export async function filesOf({ args, folder }: Start): Promise<string[]> {
   const words = args
     .slice(args.findIndex((word) => !word.startsWith('-')))
@@ -31,8 +34,8 @@ const isThere = (path: string): Promise<boolean> =>
 const isFileUrl = (word: string): boolean => /^file:\/\/(localhost)?\//i.test(word) && URL.canParse(word);
 
 /**
- * Converts a "file://" URL to a path. Names from old archives may not be UTF-8: invalid bytes are replaced, so that only these
- * files fail to open.
+ * Converts a "file://" URL to a path. Names from old archives may not be UTF-8: their invalid bytes are replaced instead of
+ * throwing an error, so that the other files of the command line still open.
  */
 function pathOfFileUrl(address: string): string {
   try {

@@ -8,8 +8,9 @@ import { openFileInQuorvex } from './openFileInQuorvex';
 import { newCommandKey, serviceOrder } from './serviceOrder';
 
 /**
- * Runs the command link of a start, then opens its files. A second start also shows the window when the command has ended, unless
- * the user has closed it or the command has shown it already, to avoid taking the focus again.
+ * Runs the command link of a start, then opens its files. If the program was already running, also shows the window, unless the
+ * user has closed it during the command. If the command has shown it already, it is not shown again, because that would take the
+ * focus from the user.
  */
 export async function handleLaunch(app: Application, start: Start, isSecondStart: boolean): Promise<void> {
   const url = start.args.find(isCommandUrl);

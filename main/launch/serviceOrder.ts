@@ -5,7 +5,7 @@ import { parseCommandUrl } from '../../src/backend/webApi/parseCommandUrl';
 import type { PendingAPIOperation } from '../../src/types/messages';
 import { isCommandUrl } from './commandLine';
 
-/** Returns a new key, which no other command and no tab has. */
+/** Returns a unique key for a command. The tab that the command opens gets the same key, so no other tab may have it. */
 export const newCommandKey = (): string => `api-${randomUUID()}`;
 
 /**

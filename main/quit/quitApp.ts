@@ -34,8 +34,8 @@ export async function quitApp(app: Application, forceQuit = false): Promise<void
   app.isQuitting = true;
   // From now on, later starts wait until this process has ended, and then run by themselves.
   app.instance.beginQuitting();
-  // Calls to a worker that is restarting now fail at once. With `mustEnd` they wait for it, because this is the last chance to
-  // save letters.
+  // From now on, calls fail at once while a worker is restarting, instead of waiting for it. With `mustEnd` they still wait,
+  // because this is the last chance to save letters.
   if (!app.mustEnd) app.router.beginQuitting();
   // Not awaited, because the window may hang.
   void app.mainWindow?.hide().catch(() => {});

@@ -43,7 +43,7 @@ export async function showStartupError(error: unknown, outlook?: string): Promis
 }
 
 function wordsFor(error: unknown): Words {
-  // The output of a crashed browser may fill the screen.
+  // Only the first line, because the output of a crashed browser may fill the screen.
   const reason = messageOf(error).split('\n', 1)[0];
   if (!(error instanceof ShellError)) {
     const { code } = error as NodeJS.ErrnoException;

@@ -42,7 +42,10 @@ export class CommandWindow {
     await this.window()?.show();
   }
 
-  /** Called when a command has succeeded and no longer needs the window. */
+  /**
+   * Called when a command has succeeded and no longer needs the window. Restores the earlier state of the window after the last
+   * command.
+   */
   putBack(place: Place = {}): void {
     if (this.running > 0) this.open--;
     else void this.restore(place);

@@ -2,7 +2,6 @@ import type { Start } from '../../platform/shell';
 import type { PendingAPIOperation } from '../../src/types/messages';
 import { serviceOrder } from '../launch/serviceOrder';
 
-/** Tells a service that its command is cancelled. */
 export type SendCancellation = (
   service: PendingAPIOperation['parsedURL'],
   answer: { readonly method: string; readonly message: string },
@@ -56,8 +55,8 @@ export class PendingOperations {
   }
 
   /**
-   * Called when the worker has sent its answer to the service, but has no confirmation yet. `at` is the time of sending, because
-   * this call may come after the next command of the service.
+   * Called when the worker has sent its answer to the service, but has no confirmation yet. `at` is the time of sending. The time
+   * of this call may be much later, and `isLate` could then take the next command of the service for a repeated click.
    */
   setAnswered(key: string, at: number): void {
     this.list = this.list.map((entry) => {
@@ -68,8 +67,9 @@ export class PendingOperations {
   }
 
   /**
-   * Whether a link was clicked again before its command was answered, but arrives only now: the command must not run twice. If
-   * the click seems much older, the clock was set back in between, and the link is new.
+   * Whether a start comes from a second click on a link that was made before the command was answered, but arrives only now. The
+   * command must not run twice. If the click seems over a minute older than the answer, the clock was set back, and the click is
+   * new.
    */
   isLate(operation: PendingAPIOperation, { at = Infinity }: Pick<Start, 'at'>): boolean {
     const answeredAt = this.answeredAt.get(commandId({ operation })) ?? -Infinity;

@@ -10,7 +10,9 @@ export interface Windows {
   readonly main: ShellWindow;
 }
 
-/** Opens both windows before the rest of the program is loaded, to save time. Requests of the pages wait until then. */
+/**
+ * Opens both windows while the rest of the program is still loading, to save time. Requests of the pages wait until it is loaded.
+ */
 export const openPages = (shell: DesktopShell): Windows => ({
   preloader: shell.openWindow({
     page: 'preloader.html',

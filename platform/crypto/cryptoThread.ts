@@ -1,6 +1,6 @@
 /**
- * Entry point of the crypto threads. With `workerData` (a `BlockingCall`) a thread answers that call only, else it
- * serves the pool.
+ * Entry point of the crypto threads. A thread that `runBlocking` starts gets its only call as `workerData`. All others
+ * belong to the thread pool and wait for calls.
  */
 import { workerData } from 'node:worker_threads';
 import { BerError } from './asn1/ber';

@@ -1,7 +1,6 @@
 import { type XmlDocument, XmlValidateError, XsdValidator } from 'libxml2-wasm';
 import { loadXml } from './xmlText';
 
-/** A violation of the schema. */
 export interface SchemaFault {
   readonly line: number;
   /** In Russian for common rules, else the English message of libxml2. */

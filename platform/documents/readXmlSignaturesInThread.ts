@@ -4,7 +4,7 @@ import { readXmlSignatures, type XmlSignature } from './xmlSignature';
 
 /** In characters. Shorter documents are read faster than a thread starts. */
 const LARGE = 500_000;
-/** Ordinary signatures have at most three references. Each one costs a pass over the document. */
+/** A document with more references counts as longer, because each one costs a pass. Ordinary signatures have at most three. */
 const FEW_REFERENCES = 3;
 
 const pool = new ThreadPool(() => builtFile('xmlThread.js'), 2);

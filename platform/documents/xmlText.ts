@@ -5,7 +5,7 @@ import { ParseOption, XmlDocument } from 'libxml2-wasm';
 const SAFE =
   ParseOption.XML_PARSE_NONET | ParseOption.XML_PARSE_NO_XXE | ParseOption.XML_PARSE_NO_SYS_CATALOG;
 
-/** The parser needs up to twenty times as much memory, and the process never gets it back. */
+/** The parser needs up to twenty times as much memory. The process never releases it, as WebAssembly memory cannot shrink. */
 const MAX_XML_BYTES = 64 * 1024 * 1024;
 
 const DECLARATION = /^\s*<\?xml\s[^>]*?\?>/;
@@ -36,8 +36,8 @@ export function transcodingXml(bytes: Uint8Array): string {
     try {
       return new TextDecoder(name() ?? '', { fatal: true }).decode(bytes);
     } catch (error) {
-      // The encoding is unknown here. Do not guess: programs that know it may read another text, as in UTF-7, where a
-      // comment can end earlier.
+      // `TextDecoder` does not know the declared encoding. Do not guess another: programs that know it could read a different
+      // text. In UTF-7, for example, a comment can end earlier.
       if (error instanceof RangeError) break;
     }
   }
@@ -57,7 +57,7 @@ const TOO_DEEP = '/*'.repeat(257);
 export function loadXml<T>(text: string, use: (document: XmlDocument) => T): T {
   // Without a DOCTYPE, no entities can expand a small file, so the size limits of the parser are not needed.
   const limits = text.includes('<!DOCTYPE') ? 0 : ParseOption.XML_PARSE_HUGE;
-  // The declared encoding applies to the original bytes, not to this string.
+  // The XML declaration is removed, because it names the encoding of the original bytes, not of this string.
   const document = XmlDocument.fromString(text.replace(DECLARATION, ''), { option: SAFE | limits });
   try {
     if (document.dtd) throw new Error('Документы с описанием типа (DOCTYPE) не принимаются');

@@ -1,4 +1,3 @@
-/** Kind of failure, for callers that handle some kinds differently. */
 export type HttpFailure =
   'address' | 'connection' | 'certificate' | 'silence' | 'tooLarge' | 'redirect' | 'status' | 'file';
 

@@ -25,7 +25,6 @@ export interface Proxy extends Partial<Login> {
   readonly address: string;
 }
 
-/** Server of a TLS connection, and how to check its certificate. */
 export interface TlsServer {
   readonly host: string;
   readonly port: number;
@@ -36,7 +35,6 @@ export interface TlsServer {
   readonly signal?: AbortSignal;
 }
 
-/** How a server is reached. */
 export interface HttpRoute {
   readonly proxy?: Proxy;
   /** CA certificates as PEM texts, trusted in addition to those built into Node.js. */
@@ -48,7 +46,7 @@ export interface HttpRoute {
   readonly pinned?: string;
   /** Replaces the system's DNS lookup. */
   readonly lookup?: LookupFunction;
-  /** Replaces ordinary TLS, which is then never used. */
+  /** Opens all TLS connections instead of Node.js, for example with cipher suites that Node.js does not support. */
   readonly openTls?: (server: TlsServer) => Promise<Duplex>;
 }
 
@@ -132,7 +130,10 @@ function chainOf(tls: TLSSocket): string[] {
 
 let known: { readonly roots: string; readonly context: SecureContext } | undefined;
 
-/** Caches the latest context, because parsing all built-in root certificates takes 40 ms. */
+/**
+ * Returns a TLS context that trusts these root certificates and the built-in ones. The latest context is cached, because parsing
+ * all built-in certificates takes 40 ms.
+ */
 export function contextWith(trustedRoots: readonly string[]): SecureContext | undefined {
   if (trustedRoots.length === 0) return undefined;
   const roots = trustedRoots.join('\n');

@@ -39,13 +39,13 @@ export interface HttpRequest extends HttpLimits, HttpRoute {
   readonly onlyAtOrigin?: boolean;
   /** Returns a redirect as the answer if following it would turn the request into a GET without the body. */
   readonly keepsBody?: boolean;
-  /** Repeats a POST after a 301 or 302 redirect. By custom, a GET would follow. */
+  /** Repeats a POST with its body after a 301 or 302 redirect. Otherwise a GET without the body follows, as in browsers. */
   readonly repeatPost?: boolean;
   /** Closes the connection after the headers; `body` is empty. */
   readonly headersOnly?: boolean;
   /**
-   * Only the status matters: the body may end with an error, or with two seconds of silence. It is read
-   * so that the server can finish.
+   * For callers that need only the status. The body is still read, so that the server can finish, but an error or two seconds of
+   * silence while reading it do not count as a failure.
    */
   readonly statusOnly?: boolean;
   /**
@@ -115,7 +115,7 @@ async function exchangeOnce({ url, request }: Step, timeout: RequestTimeout): Pr
   timeout.waitFor(describeRoute(url, request.proxy), connectMs);
   const connection = await openConnection(url, request, timeout.signal);
   try {
-    // With https, the proxy is only a tunnel, so the server alone has to answer.
+    // With https, the proxy is only a tunnel: if no answer comes, the error message names only the server.
     timeout.waitFor(describeRoute(url, url.protocol === 'http:' ? request.proxy : undefined), silenceMs);
     const incoming = await sendRequest({ url, request }, connection, timeout.progress);
     const { statusCode = 0, statusMessage = '', rawHeaders } = incoming;

@@ -18,7 +18,7 @@ export async function jsonWithFiles(value: unknown): Promise<PiecedBody> {
   const text = JSON.stringify(value, (_, member: unknown) =>
     member instanceof FileInBase64 ? `${mark}${files.push(member)}${mark}` : member,
   );
-  // JSON texts alternate with numbers of files.
+  // `mark` stands before and after each file number, so the parts are JSON text and file numbers in turn.
   const parts = text.split(mark).map((part, i) => (i % 2 ? files[Number(part) - 1]! : part));
   const lengths = parts.map(async (part) =>
     typeof part === 'string' ? Buffer.byteLength(part) : base64Length((await stat(part.path)).size),

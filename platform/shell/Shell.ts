@@ -29,7 +29,10 @@ const MOST_LOSSES = 4;
 const LOSSES_WITHIN_MS = 60_000;
 /** Crashes within this time count as one: all pages share a process, but a busy machine reports them one by one. */
 const ONE_LOSS_MS = 1000;
-/** A dying browser closes its pipes up to this long before its process ends. */
+/**
+ * If opening a window fails, wait this long for the end of the browser, which would explain the failure: a crashed browser
+ * closes its pipes a little before its process ends.
+ */
 const ENDS_WITHIN_MS = 500;
 /** Time limit for asking once whether the tray icon is visible. */
 const TRAY_ANSWERS_WITHIN_MS = 300;
@@ -231,7 +234,10 @@ export class Shell implements DesktopShell {
     return opened;
   }
 
-  /** A window may load only its own page. Frames in it may load other files of the own origin, and nothing else. */
+  /**
+   * Whether this frame may load the document `url`. The top frame of a window may load only the window's page, and the frames
+   * inside the page any document of the own origin.
+   */
   #mayOpen(frame: string, url: string): boolean | Promise<boolean> {
     for (const window of this.#windows) {
       if (window.isIn(frame)) return window.mayLoad(url, this.#options.testing !== undefined);

@@ -20,7 +20,10 @@ const ONE_MINUTE_MS = 60_000;
 const LONGEST_START = 10_000_000;
 const IS_WINDOWS = process.platform === 'win32';
 
-/** "unseen": the running instance has no screen and asks whether this start has one. */
+/**
+ * Replies of the running instance to a new start. "taken": it handles the start. "quitting": the new process must wait, then run
+ * by itself. "unseen": the running instance has no screen and asks whether the new start has one.
+ */
 const ANSWERS = ['taken', 'quitting', 'unseen'] as const;
 type Reply = (typeof ANSWERS)[number] | 'silent' | 'nobody';
 
@@ -63,9 +66,9 @@ export async function claimInstance(
 }
 
 /**
- * Makes this process the running instance. A killed process leaves its socket file behind: without the lock, several starts
- * would each delete it, and with it the new socket of a quicker one. `deadMark` is the mark of a dead program on another
- * computer. Returns undefined if another start was quicker, or if there is a different mark, which has to be checked first.
+ * Makes this process the running instance. `deadMark` is the mark of another computer whose program has died. Returns
+ * undefined if the mark has changed since then, or if another start was quicker. Each start deletes the socket file that a
+ * killed process may have left behind. The lock keeps simultaneous starts from deleting each other's new sockets.
  */
 async function becomeFirst(folder: string, deadMark?: ComputerMark): Promise<Instance | undefined> {
   const lockfilePath = join(folder, 'instance.lock');
@@ -127,14 +130,17 @@ function ask(address: string, request?: Request): Promise<Reply> {
     };
     socket.setTimeout(ANSWER_LIMIT_MS, () => end('silent'));
     socket.on('data', (text) => (reply += text.toString()));
-    // The connection closed without an answer: the running instance has just died.
+    // If the connection closes without one of the `ANSWERS`, the running instance has just died.
     socket.on('close', () => end(ANSWERS.find((answer) => answer === reply) ?? 'nobody'));
     socket.on('error', () => end('nobody'));
     socket.write(`${JSON.stringify(request ?? null)}\n`);
   });
 }
 
-/** Error codes of drives without sockets. The browser's profile could not be there either, because it needs symbolic links. */
+/**
+ * Error codes of drives that do not support sockets. Such drives also lack the symbolic links that the browser's profile
+ * needs, so the user must move the data folder.
+ */
 const NO_SOCKETS = ['EPERM', 'EIO', 'ENOTSUP', 'EOPNOTSUPP', 'ENOSYS'];
 
 function explained(error: Error, folder: string): Error {

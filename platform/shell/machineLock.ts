@@ -7,8 +7,8 @@ import { MACHINE_ID } from '../files/machine';
 import { renameFile } from '../files/renameFile';
 
 /**
- * The running program changes its mark in the data folder every `MARK_GAP_MS`. A start on another
- * computer watches the mark for `WATCH_MS`: if it does not change, that program is dead.
+ * The running program writes a mark file with a counter into the data folder, and increases the counter every `MARK_GAP_MS`. A
+ * start on another computer watches the file for `WATCH_MS`. If the counter stays the same, the program is dead.
  */
 const MARK_GAP_MS = 2000;
 const WATCH_MS = 5000;
@@ -22,8 +22,9 @@ export interface ComputerMark {
 const markIn = (folder: string): string => join(folder, 'instance.computer');
 
 /**
- * Returns the mark that a program on another computer has written into a shared network folder. Sockets do not work
- * between computers. The mark may be left over from a crash: `isMarkAlive` checks that.
+ * Returns the mark of a program on another computer that uses the same folder over the network. The socket in the folder
+ * does not show such a program, because it works only on one computer. The mark may be left over from a crash: `isMarkAlive`
+ * checks that.
  */
 export async function readOtherMark(folder: string): Promise<ComputerMark | undefined> {
   const text = await readFile(markIn(folder), 'utf8').catch(() => '');

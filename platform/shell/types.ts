@@ -26,8 +26,8 @@ export interface Instance {
   /** Starts that arrived before the first listener are passed to it at once, in order. */
   onSecondStart(listener: (start: Start) => void): void;
   /**
-   * For a process without a screen. `leave` is called when a start has one: that start waits for
-   * `release`, then runs in place of this process.
+   * For a process without a screen, where the user sees no windows. If the program is started again on a
+   * screen, `leave` is called. The new process waits for `release`, and then runs in place of this one.
    */
   giveWay(leave: () => void): void;
   /** From now on, later starts are not passed to this process. They wait for `release` and then run by themselves. */
@@ -116,7 +116,7 @@ export interface WindowEvents {
   /** The user has closed the window. With `hidesOnClose`, it is already hidden. */
   closeRequested: void;
   closed: void;
-  /** A link or script tried to leave the page. The page stays, and nothing is opened. */
+  /** A link or script tried to leave the page, but the page stays. The listener decides whether to open the URL elsewhere. */
   link: { readonly url: string };
   /** The user pressed a browser shortcut such as "Ctrl+R", which was suppressed. */
   keyBlocked: { readonly key: string };
@@ -252,7 +252,6 @@ export interface DesktopShell {
   revealPath(path: string): Promise<void>;
   openLink(url: string): Promise<void>;
 
-  /** Returns the bytes of a PDF file. */
   printToPdf(printout: Printout): Promise<Uint8Array>;
 
   /** Has the system run `command`, with the link as the last argument, when the user opens a link of this scheme. */

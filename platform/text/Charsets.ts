@@ -43,12 +43,16 @@ export class Charsets {
       .filter(({ name, confidence }) => confidence > NO_CONFIDENCE && !name.startsWith('UTF'))
       .map(({ name }) => name);
     const cyrillic = candidates.find((name) => CYRILLIC.includes(name));
-    // Without this check, `chardet` may guess Hebrew. Latin text hardly ever has three accented letters in a row.
+    // `chardet` may take a short Cyrillic text for Hebrew. Three Cyrillic letters in a row show that it is Cyrillic: in Latin
+    // text, the same bytes would be three accented letters in a row, which hardly ever occur.
     const isCyrillic = /[а-яё]{3}/i.test(decode(bytes, 'windows-1251'));
     return cyrillic ?? (isCyrillic ? undefined : candidates[0]) ?? 'windows-1251';
   }
 }
 
-/** Detects UTF-8 in which a character was cut in two: few characters are invalid. In other charsets, nearly all would be. */
+/**
+ * Whether `text` was rightly decoded as UTF-8, although a character was cut in two. Then only few characters are invalid; with
+ * another charset, nearly all non-ASCII ones would be.
+ */
 const isMostlyWhole = (text: string): boolean =>
   (text.match(/[^\0-\x7f\ufffd]/g)?.length ?? 0) > 2 * (text.match(/\ufffd/g)?.length ?? 0);

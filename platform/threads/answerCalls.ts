@@ -17,7 +17,7 @@ export function answerCalls(answer: (message: unknown, stop: AbortSignal) => Pro
       running.delete(id);
       reply({ id, ...result });
     });
-    // A call that has no answer at this point waits for the network or the disk.
+    // This callback cannot run while the call computes. A call without an answer by then waits for the network or the disk.
     setImmediate(() => running.has(id) && reply({ id, isWaiting: true }));
   });
 }

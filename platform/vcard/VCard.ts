@@ -15,12 +15,12 @@ export interface VCardProperty {
 /** The properties in their order, without BEGIN, VERSION and END. */
 export type VCard = readonly VCardProperty[];
 
-/** RFC 6350: the values of these properties are URIs. */
+/** RFC 6350: the values of these properties are URIs, in which only commas are escaped. */
 const URI_PROPERTIES = new Set(
   'CALADRURI CALURI FBURL IMPP KEY LOGO MEMBER PHOTO RELATED SOUND SOURCE UID URL'.split(' '),
 );
 
-/** Not required by RFC 6350, but some servers cut a URI off at its first unescaped comma. All readers accept the escape. */
+/** RFC 6350 allows commas in a URI, but some servers cut it off at the first unescaped one. All readers accept the escape. */
 export const escapeAddress = (address: string): string => address.replace(/,/g, '\\,');
 
 const escape = (text: string): string => text.replace(/\r?\n/g, '\n').replace(/[\\,;\n]/g, escapeOne);

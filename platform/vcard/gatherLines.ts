@@ -21,8 +21,8 @@ const AGENT = /^([\w-]+\.)?AGENT *(;[^:]*)?: *$/i;
 const isFolded = (line: string): boolean => line[0] === ' ' || line[0] === '\t';
 
 /**
- * Groups the lines of a file into properties and cards. `text` may hold one byte per character, because a line break can split a
- * multi-byte character; only ASCII is interpreted here.
+ * Groups the lines of a file into properties and cards. `text` may be undecoded, with one byte per character: a line break can
+ * split a multi-byte character, so values can only be decoded after their lines are joined.
  */
 export function gatherLines(text: string, readHead: (bytes: string) => string): RawProperty[][] {
   const heads = new Map<string, Head | undefined>();
@@ -59,7 +59,7 @@ export function gatherLines(text: string, readHead: (bytes: string) => string): 
     } else if (last?.head.encoding === 'quoted' && last.pieces.at(-1)!.endsWith('=')) {
       last.pieces.push(last.pieces.pop()!.slice(0, -1), isFolded(line) && !isOld ? line.slice(1) : line);
     } else if (last && isFolded(line)) {
-      // Version 2.1 breaks a line before a space that belongs to the value.
+      // In version 2.1, the space at the start of a continuation line belongs to the value. In later versions, it does not.
       last.pieces.push(isOld && last.head.encoding === 'text' ? line : line.slice(1));
     } else if (last?.head.encoding === 'base64' && line !== '' && !NO_BASE64.test(line)) {
       last.pieces.push(line);
@@ -79,8 +79,8 @@ export function gatherLines(text: string, readHead: (bytes: string) => string): 
 }
 
 /**
- * Returns the first and last lines of assistants' cards, which version 2.1 nests in a person's card (AGENT). If another card
- * follows at once, the person's card was cut off. The assistant's card is then left out, and is read as a separate card.
+ * Finds the cards of assistants, which version 2.1 nests in a person's card (AGENT). Maps the first line number of each to its
+ * last. If another card follows at once, the person's card was cut off, and the assistant's card is read as a separate one.
  */
 function findAssistants(lines: readonly string[]): ReadonlyMap<number, number> {
   const found = new Map<number, number>();
@@ -90,7 +90,7 @@ function findAssistants(lines: readonly string[]): ReadonlyMap<number, number> {
   for (const [at, line] of lines.entries()) {
     if (line.trim() === '') continue;
     const isBegin = BEGIN.test(line);
-    // The person's card continues here, so the card before this line was nested in it.
+    // This line continues the person's card, so the card that has just ended was an assistant's, nested in it.
     if (ended && !isBegin) found.set(ended.begin, ended.end);
     ended = undefined;
     if (isBegin) {

@@ -95,7 +95,7 @@ function toProperty({ head, pieces }: RawProperty, reader: Reader): VCardPropert
 const isUnknown = (name: string): boolean => name.startsWith('X-');
 
 function valueOf(written: string, { name, encoding, charset, mediaType }: Head, reader: Reader): string {
-  // With `mediaType`, only URLs get here: `toProperty` handles binary data.
+  // `mediaType` is set for photos and the like. `toProperty` has handled binary data, so the value is a URL, not base64.
   if (encoding === 'text' || (encoding === 'base64' && mediaType)) return reader.plain(written, charset);
   if (encoding === 'base64' && isUnknown(name)) return written;
   const bytes =

@@ -5,8 +5,8 @@ const DEFAULT_GAP_MS = 280_000;
 const LONGEST_TIMEOUT_MS = 2 ** 31 - 1;
 
 /**
- * A periodic job of a worker. It runs its callback, waits for `syncGapVal` after the run has ended or failed, and repeats. Runs
- * of one job never overlap.
+ * A periodic job of a worker. It runs its callback, waits `syncGapVal` milliseconds after the run has ended or failed, and
+ * repeats. Runs of one job never overlap.
  */
 export class Autosynchronizer {
   syncGapVal: number;
@@ -37,7 +37,7 @@ export class Autosynchronizer {
     return this.mailSyncTimeout;
   }
 
-  /** Does not change a wait that has already started. */
+  /** A wait that has already started keeps its old length. */
   setSyncGapVal(ms: number): void {
     this.syncGapVal = ms;
   }

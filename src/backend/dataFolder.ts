@@ -24,7 +24,10 @@ import { openStores } from './openStores';
 import { makeSecretKey } from './secrets';
 import { dataBase } from './singletons';
 
-/** Whether this process has created the secret key, even if opening the folder failed afterwards. */
+/**
+ * Whether this process has created the secret key. Stays true if `openDataFolder` is repeated after an error and finds the new
+ * key.
+ */
 let isKeyNew = false;
 
 /**

@@ -28,7 +28,7 @@ async function byName(entries: readonly Dirent[]): Promise<Dirent[]> {
 
 /**
  * Returns the dropped files. A folder is replaced by all files in it, at any depth and sorted by name. `goesOn` is called after
- * each response of the drive.
+ * each response of the drive, so that the caller can tell a slow drive from one that does not respond.
  */
 export async function droppedFiles(paths: readonly string[], goesOn = () => {}): Promise<Found> {
   const files = new Set<string>();

@@ -4,7 +4,6 @@ import type { ErrorMsg } from '../types/errors';
 /** Adds the current time to an error record. */
 export const failure = (record: ErrorMsg): ErrorMsg => ({ ...record, timestamp: timestampOf() });
 
-/** Returns the message of any thrown value. */
 export function messageOf(error: unknown): string {
   if (typeof error === 'object' && error !== null && 'message' in error) return String(error.message);
   return isErrorMsg(error) ? (error.text ?? error.title ?? '') : String(error);

@@ -3,7 +3,10 @@ import type { CommonPushes } from '../types/messages';
 import { asErrorMsg } from './failure';
 import { logger } from './journal';
 
-/** Describes an operation for the error record, in case it fails. Properties of a thrown error record take precedence. */
+/**
+ * Describes an operation for the error record, in case it fails. If the operation throws an error record itself, the properties
+ * of that record take precedence.
+ */
 export interface Task extends ErrorContext {
   /** Name of the failing function. The `text` of the error record starts with it. */
   readonly functionName?: string;

@@ -30,7 +30,6 @@ export interface Secrets {
   readonly openBytes: (sealed: Uint8Array) => Uint8Array;
 }
 
-/** Prefix of sealed texts. */
 export const SEALED_PREFIX = 'sealed:1:';
 const ALGORITHM = 'aes-256-gcm';
 const [KEY_BYTES, IV_BYTES, TAG_BYTES] = [32, 12, 16];

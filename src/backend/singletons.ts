@@ -5,8 +5,8 @@ import type { DataBase } from './database';
 export let dataBase: DataBase;
 export let certStore: CertStore;
 /**
- * False until `setStores` is called. Code that answers web services must check this, because they get an answer even if the
- * program quits before the data folder is open.
+ * False until `setStores` is called. Code that sends answers to web services must check this, because it also runs if the program
+ * quits before the data folder is open.
  */
 export let areStoresOpen = false;
 

@@ -5,7 +5,10 @@ export type AddressBookType = (typeof AddressBookType)[keyof typeof AddressBookT
 export const SyncOrder = { bothWays: 0, downLoad: 1, upLoad: 2 } as const;
 export type SyncOrder = (typeof SyncOrder)[keyof typeof SyncOrder];
 
-/** Values of the column `syncFailed`: the last download succeeded, failed, or has not finished. */
+/**
+ * Values of the column `syncFailed` of LDAP directories and CardDAV accounts. `unfinished`, for LDAP only, means that the last
+ * download is still running or was interrupted.
+ */
 export const SyncFailed = { no: 0, yes: 1, unfinished: 2 } as const;
 
 /** Value of an empty phone number field: its input mask. It must be treated as no number. */
@@ -14,7 +17,7 @@ export const EMPTY_PHONE = '+7 (___) ___-__-__';
 /** Finds people in LDAP directories, which store them either as "person" or as "user". */
 export const LDAP_DEFAULT_FILTER = '(|(objectClass=person)(objectClass=user))';
 
-/** LDAP attributes to request when the user updates an LDAP address book. */
+/** LDAP attributes to request when the user updates an LDAP address book. Automatic updates request all attributes. */
 export const LDAP_POSSIBLE_ATTRIBUTES: readonly string[] = `
   modifyTimeStamp accountExpires attributeCertificateAttribute audio businessCategory carLicense cn
   departmentNumber displayName employeeNumber employeeType givenName homePhone homePostalAddress

@@ -18,7 +18,7 @@ export const SUPPORT_MAIL = variables.VITE_SUPPORT_MAIL ?? 'support@quorvex.exam
 export const URL_APP_EVALUATION = variables.VITE_EVALUATION_URL ?? '';
 export const TOKEN_APP_EVALUATION = variables.VITE_EVALUATION_TOKEN ?? '';
 /**
- * Text that identifies the URLs of a special CardDAV service. The service lists address books as plain files and rejects changes
- * to existing cards, so a changed card is replaced by a new one. Empty if there is no such service.
+ * If the URL of a CardDAV account contains this text, its server lists contacts as plain files and cannot change them: a changed
+ * contact is saved as a new file, and the old file is deleted. Empty if there is no such server.
  */
 export const CARDDAV_FILE_LISTING_MARKER = variables.VITE_CARDDAV_FILE_LISTING_MARKER ?? '';

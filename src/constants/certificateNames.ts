@@ -59,7 +59,10 @@ export const OIDs: Readonly<Record<string, string>> = {
   '1.3.133.16.840.63.0.2': 'ECDH_STD_SHA1_KDF',
 };
 
-/** Attributes of a distinguished name. Some have both a Latin and a Cyrillic key. */
+/**
+ * Labels for the attributes of a distinguished name. Some attributes have two keys, such as "INN" and "ИНН", because both names
+ * are in use.
+ */
 export const NameProperties: Readonly<Record<string, string>> = {
   C: 'Страна',
   CN: 'Общее имя',

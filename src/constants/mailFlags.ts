@@ -28,7 +28,7 @@ export const FolderFlag = {
   FolderFlagSpam: 1024,
   FolderFlagImportant: 2048,
   FolderFlagArchive: 4096,
-  // Aliases of three flags above, and a mask of all flags that tell the kind of a folder.
+  // Other names of AllMail, Spam and Starred, as in IMAP, and a mask of all flags that tell the kind of a folder.
   FolderFlagAll: 128,
   FolderFlagJunk: 1024,
   FolderFlagFlagged: 64,

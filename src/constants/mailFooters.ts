@@ -7,7 +7,10 @@ export const SIGNED_FOOTER_PREFIX = 'Отправлено и подписано 
 const footer = (before: string) =>
   `<p>${before}<a href="${PRODUCT_PAGE}" target="_self">${PRODUCT_NAME}</a>&nbsp;</p>`;
 
-/** Used instead of the id of a mail signature for letters without any, not even the default one of the account. */
+/**
+ * Value in place of a signature id for automatic replies without a mail signature. If the id is missing, a reply gets the default
+ * signature of the account.
+ */
 export const NO_MAIL_SIGNATURE = 'none';
 
 /** Initial text of new mail signatures. Each new account starts with such a signature. */

@@ -40,7 +40,7 @@ export const MAIL_PROVIDER_PRESETS: Readonly<Record<string, MailProvider>> = {
   },
 };
 
-/** Other e-mail domains of these services. */
+/** E-mail domains that use the mail servers of another domain in `MAIL_PROVIDER_PRESETS`. */
 export const MAIL_DOMAIN_ALIASES: Readonly<Record<string, string>> = {
   'bk.ru': 'mail.ru',
   'inbox.ru': 'mail.ru',

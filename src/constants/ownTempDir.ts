@@ -2,8 +2,9 @@ import { existsSync, lstatSync } from 'node:fs';
 import { join } from 'node:path';
 
 /**
- * Returns a temp folder that no other user controls, because files are decrypted there: `name` in the shared folder, or else
- * `name` with the user id, or else `own`. If `own` exists, it is always used, so that all processes agree on one folder.
+ * Returns a temp folder that no other user controls, because decrypted files are written there. In the folder `shared`, it is
+ * called `name` or, if that is taken, `name` with the user id. If both are taken, `own` is used. Once `own` exists, all processes
+ * use it, so that they share one folder.
  */
 export function ownTempDir(shared: string, name: string, own: string): string {
   if (existsSync(own)) return own;
@@ -11,7 +12,9 @@ export function ownTempDir(shared: string, name: string, own: string): string {
   return names.map((one) => join(shared, one)).find(isFreeOrOwn) ?? own;
 }
 
-/** Returns false for files, links, and folders of other users. */
+/**
+ * Returns true if `path` is unused or a folder of the current user (on Windows, any folder). Returns false for files and links.
+ */
 export function isFreeOrOwn(path: string): boolean {
   const found = lstatSync(path, { throwIfNoEntry: false });
   if (!found) return true;

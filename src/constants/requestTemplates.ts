@@ -81,7 +81,10 @@ const FOR_BOTH: readonly KeyUsageName[] = [
   'nonRepudiation',
 ];
 
-/** Key usages for templates that do not specify any: they depend on the purpose that the user chooses. */
+/**
+ * Key usages for templates that do not specify any: they depend on the purpose that the user chooses. Each purpose has a list of
+ * usages that are selected by default, and a list of usages that the user cannot change.
+ */
 export const KEY_USAGE_SETS: Readonly<Record<KeyPurpose, readonly UsageEntry[]>> = {
   Sign: usages(
     ['digitalSignature', 'keyAgreement', 'nonRepudiation'],

@@ -1,6 +1,6 @@
 /**
- * Names of the program's sections in notices and in the journal. The filter of the journal offers only the first four, and hides
- * entries of all others.
+ * Names of the program's sections in notices and in the journal. The filter of the journal offers only the first four: while it
+ * is active, entries of all other sections are hidden.
  */
 export const SECTION = {
   mail: 'Почта',

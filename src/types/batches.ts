@@ -16,7 +16,6 @@ export interface ProcessOperations {
 export interface BatchSettings {
   readonly processOperations: ProcessOperations;
   readonly signCert?: PkiItem;
-  /** The recipients. */
   readonly encryptCerts?: readonly PkiItem[];
   /** Subfolder of the temp folder for intermediate files. */
   readonly tmpDirName?: string;
@@ -25,8 +24,8 @@ export interface BatchSettings {
   /** Deletes each source file after it was encrypted. Ignored if the batch does not encrypt. */
   readonly deleteSourceFiles?: boolean;
   /**
-   * Paths of documents without a request of their own: a signature is added to their detached signature files instead.
-   * `deleteSourceFiles` deletes these documents too.
+   * Paths of documents that get no new signature themselves, because it is added to their detached signature files, which are in
+   * the batch. `deleteSourceFiles` deletes these documents too.
    */
   readonly signedDocuments?: readonly string[];
   /** Packs each signed file and its signature into a ZIP file of their own. */
@@ -36,7 +35,10 @@ export interface BatchSettings {
   /** Machine-readable power of attorney (XML file). It is copied beside the signatures, or added to the archive. */
   readonly pathToMCHD?: string;
   readonly pathsToMCHDSigns?: readonly string[];
-  /** State of these files when the window checked them. If one has changed since, the whole batch fails. */
+  /**
+   * State of the power of attorney and its signatures when the window checked them. If one has changed since, the whole batch
+   * fails.
+   */
   readonly checkedMCHD?: readonly FileFacts[];
 }
 
@@ -44,8 +46,8 @@ export interface BatchSettings {
 export interface ProcessFileRequest extends BatchSettings {
   readonly filePath: string;
   /**
-   * State of the file when the user confirmed the run: if it has changed since, processing fails. For a signature file, this is
-   * the signed document, because others may add signatures to the signature file.
+   * State of the file when the user confirmed the run. If it has changed since, processing fails. If a signature is added to a
+   * signature file, this is the state of the signed document, because other people may add their signatures at the same time.
    */
   readonly confirmed?: FileFacts;
   /**
@@ -69,7 +71,8 @@ export interface ProcessFileResult {
   readonly resultStatus: ResultStatus;
   readonly archive: {
     /**
-     * The ZIP file of the batch: plain, encrypted and copied, as requested. If nothing was signed, its source files come first.
+     * The ZIP file of the batch, its encrypted version and its copy, as requested. If the batch signs nothing, its source files
+     * come first, so that the result tab lists them too.
      */
     readonly archives: readonly ResultFileInfo[];
     readonly errors: readonly ErrorMsg[];

@@ -21,15 +21,19 @@ export interface CertificateExportParams {
 export interface CertificateImportParams {
   readonly path?: string;
   /**
-   * Target store, or a section of the certificates screen: "MyAll" means MY, "CaAndRoot" means ROOT or CA, any other section the
-   * store that suits the certificate. If undefined, certificates are not imported, and a `StoreProposal` is returned.
+   * Target store, or a section of the certificates screen: "MyAll" stands for MY, "CaAndRoot" for ROOT or CA. With any other
+   * section, the certificate goes to the store that suits it. If undefined, no certificate is imported, and a `StoreProposal` is
+   * returned.
    */
   readonly store?: string;
   /** If `store` does not suit the certificate, returns a `StoreProposal` instead of importing. */
   readonly getBestStore?: boolean;
-  /** Password of a PKCS#12 file. An empty string is a password too; without any, a `PasswordQuestion` is returned. */
+  /** Password of a PKCS#12 file, which may be an empty string. If undefined, a `PasswordQuestion` is returned. */
   readonly password?: string;
-  /** SHA-256 of the file when the user was asked about it, in hex. If the file has changed since, the import fails. */
+  /**
+   * The `digest` of the `StoreProposal` or `PasswordQuestion` that the user has answered. If the file has changed since, the
+   * import fails.
+   */
   readonly digest?: string;
 }
 
@@ -164,7 +168,6 @@ export interface ConversionResult {
 
 /** A field for one attribute of the subject name, on the screen for certificate requests. */
 export interface RequestNameField {
-  /** Dotted object identifier. */
   readonly Oid: string;
   readonly Name: string;
   /** Maximum number of characters. Templates of web services may omit it. */

@@ -62,7 +62,6 @@ export interface DuplicateContact {
   readonly name: string | null;
   readonly surname: string | null;
   readonly middleName: string | null;
-  /** The address that the contacts share. */
   readonly email: string;
 }
 export type DuplicateContactsGroup = readonly DuplicateContact[];
@@ -143,7 +142,6 @@ export interface LdapAttribute {
   readonly vals: readonly (string | Uint8Array)[];
 }
 
-/** An account on a CardDAV server. */
 export interface CardDavAccount {
   readonly id: number;
   readonly name: string | null;
@@ -172,7 +170,7 @@ export interface CardDavSyncResult {
   readonly error?: ErrorMsg;
 }
 
-/** Ids of the directories that were updated, or could not be. Empty lists are undefined. */
+/** Ids of the directories whose update succeeded or failed. Empty lists are undefined. */
 export interface LdapSyncRunResult {
   readonly status: boolean;
   readonly accountSyncFails?: readonly number[];

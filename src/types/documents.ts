@@ -28,7 +28,9 @@ export interface DocumentFileEntry extends Partial<Omit<FileInfo, 'path' | 'name
   readonly name: string;
   /** One record for each signer; undefined until the file was checked. */
   readonly signProps?: readonly RowSignProps[];
-  /** Path of the document that the user chose for a detached signature. No other document is tried then. */
+  /**
+   * Path of the document that the user chose for this detached signature. If set, the program does not search for the document.
+   */
   readonly chosenDocument?: string;
   /** Undefined until the file was read; `null` if it is no power of attorney. */
   readonly xmlProps?: PowerOfAttorney | null;
@@ -40,7 +42,7 @@ export interface DocumentFileEntry extends Partial<Omit<FileInfo, 'path' | 'name
   /** The file was taken from an encrypted file or letter, so new letters with it are encrypted by default. */
   readonly wasEncrypted?: boolean;
 
-  /** Database ids of a stored attachment and of its letter. Copies of attachments have none. */
+  /** Database ids of a stored attachment and of its letter. Undefined for all other files, even for copies of attachments. */
   readonly attachmentId?: number;
   readonly previewId?: number;
   /** Attachments only: the content from the database, or empty if it is stored as a file. */
@@ -78,6 +80,6 @@ export interface ProcessSettings {
   readonly encryptCertificates?: readonly PkiItem[];
   /** Recipients that the user chose as contacts. Their certificates are looked up when the files are encrypted. */
   readonly contacts?: readonly LocalContact[];
-  /** Rejected PINs, by key container. */
+  /** Not used. PINs, by the name of the key container. */
   readonly pin?: Readonly<Record<string, string>>;
 }

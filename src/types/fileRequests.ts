@@ -60,8 +60,8 @@ export interface InlineImageRequest {
   /** Path of an image file, or an HTTP address. */
   readonly url: string;
   /**
-   * True for an image in a letter: `msgId` is set if the letter is stored, else `messageId`. False for an image in the mail
-   * signature `signId`.
+   * True if the image is for a letter: a stored one (`msgId`) or one that is not stored yet (`messageId`). False if the image is
+   * for the mail signature `signId`.
    */
   readonly isNewMessage: boolean;
   readonly msgId?: number;

@@ -26,7 +26,7 @@ export interface JournalContents {
     readonly filepath: string;
     /** State of the file when it was read. */
     readonly facts?: FileFacts;
-    /** Number of valid lines before the first damaged one. */
+    /** Number of valid lines. If a line is damaged, the journal is only read up to that line. */
     readonly lineCount: number;
     readonly newest: JournalPart;
   };

@@ -7,7 +7,9 @@ export interface RowsWanted {
   readonly ids?: readonly number[];
   /** Returns only these conversations, if they are in the list. */
   readonly threadIds?: readonly number[];
-  /** Returns only the columns that actions need, because a list may have tens of thousands of letters. */
+  /**
+   * Returns only the columns that actions such as moving or deleting need, because a list may have tens of thousands of letters.
+   */
   readonly isBrief?: boolean;
 }
 
@@ -69,7 +71,7 @@ export interface FilteredPreviewRequest extends RowsWanted {
   readonly hideReports?: boolean;
   /** Searches the letters of this list instead of all letters of the account. */
   readonly among?: FolderSubtype;
-  /** Searches the list of all mail in addition to all letters of the account. */
+  /** Also searches the list of all mail, which contains letters of all accounts. */
   readonly isAllMail?: boolean;
   readonly orderField?: string;
   readonly orderAscending?: string;

@@ -120,7 +120,7 @@ export interface MailSignature {
   readonly id: string;
   readonly name: string;
   readonly signTextHtml: string;
-  /** The text is unchanged output of this program's editor. It has no hidden parts, so it is not cleaned before editing. */
+  /** The text is unchanged output of this program's editor, so it has no hidden parts that must be removed before editing. */
   readonly isTextSeen?: boolean;
   readonly default?: boolean;
   /** Places the signature above the quoted text of a reply. */

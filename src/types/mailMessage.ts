@@ -1,12 +1,11 @@
 import type { PkiItem } from './pkiItem';
 
-/** Signer of a letter. */
 export interface LetterSigner extends PkiItem {
   /** Certificates of the other signers of the same letter. */
   readonly cosigners?: readonly PkiItem[];
   /**
-   * Hash of `issuers`, which are not stored. Letters of one signer may contain different CA certificates, and so need separate
-   * checks. Undefined for letters stored by earlier versions.
+   * Hash of `issuers`, the CA certificates that came with the letter. They are not stored. A verdict is reused for other letters
+   * of the same signer only if they have the same hash. Undefined for letters stored by earlier versions.
    */
   readonly issuersMark?: string;
 }

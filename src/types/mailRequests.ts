@@ -20,9 +20,15 @@ export interface MoveMessagesRequest {
   readonly accountId: number;
   readonly messagesToMove: readonly MessageRef[];
   readonly targetFolderId: number;
-  /** Folder in which the user sees the letters. If a letter has several labels, only the label of this folder is replaced. */
+  /**
+   * Folder in which the user sees the letters. Some mail servers show each label of a letter as a folder: then only the label of
+   * this folder is replaced, unless the letters are moved to the trash.
+   */
   readonly shownFolderId?: number;
-  /** The folder of the letters is about to be deleted: the letters stay on this computer without a folder. */
+  /**
+   * The folder of the letters is about to be deleted. Instead of being moved to `targetFolderId`, the letters are kept on this
+   * computer without a folder.
+   */
   readonly isFolderNotExist?: boolean;
 }
 
@@ -36,7 +42,7 @@ export interface MoveBetweenAccountsRequest {
 
 export interface DeleteMessagesRequest {
   readonly accountId: number;
-  /** Folder in which the user deletes the letters. */
+  /** Folder in which the user deletes the letters. The result reports this folder as changed. */
   readonly folderId: number;
   readonly messagesToRemove: readonly MessageRef[];
 }
@@ -53,7 +59,7 @@ export interface MessageAttachmentInput {
 }
 
 export interface HiddenRecipient {
-  /** The entry of `Bcc`. */
+  /** The recipient's entry in `Bcc`. */
   readonly recipient: string;
   readonly certificates: readonly PkiItem[];
 }
@@ -82,8 +88,8 @@ export interface SendMessageParams {
   readonly attaches?: readonly MessageAttachmentInput[];
   readonly sign: boolean;
   /**
-   * Hash of the signing certificate that the window shows. The window shows a changed certificate before it is stored: if the
-   * stored account still has another one, the letter is not sent.
+   * Hash of the signing certificate that the user sees in the window. The letter is not sent if the stored account has another
+   * one, for example because the user's new choice is not stored yet.
    */
   readonly signer?: string;
   readonly encrypted: boolean;

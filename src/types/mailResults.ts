@@ -5,7 +5,7 @@ import type { SpecialFolderInfo } from './mailFolder';
 /** Letters of a folder that were added, changed or deleted. */
 export interface FolderChanges {
   readonly folderId: number;
-  /** IMAP UIDs, POP3 ids, or database ids of letters. */
+  /** IMAP UIDs or POP3 ids for changes found on the mail server, database ids for changes made by this program. */
   readonly recieved: readonly (number | string)[];
   readonly changed: readonly (number | string)[];
   readonly removed: readonly (number | string)[];
@@ -73,7 +73,6 @@ export interface ItemCounts {
   readonly unread: number;
 }
 
-/** Counters of the mail screen. */
 export interface MailCounts {
   /** By folder id, for one account. */
   readonly folders: Readonly<Record<number, ItemCounts>>;
@@ -101,8 +100,8 @@ export interface SmimeCheckResult {
   readonly decryptResult: boolean;
   readonly containFiles: number;
   /**
-   * Text of the letter, or a notice that it is encrypted. `content` and `contentHtml` are undefined if the window already shows
-   * the text of a letter that is not encrypted.
+   * Text of the letter, or a notice that it is encrypted. `content` and `contentHtml` are undefined for an unencrypted letter
+   * whose text the window already shows.
    */
   readonly content?: string;
   readonly contentHtml?: string;

@@ -1,4 +1,4 @@
-/** Automatic processing of letters, as stored in the column `otherParams` of a mail account. */
+/** Rules for incoming letters, and automatic mailings. Both are stored in the column `otherParams` of a mail account. */
 
 export interface NamedAddress {
   readonly name?: string;
@@ -71,7 +71,7 @@ export interface MailingSettings {
   readonly subject: string;
   readonly recipients: readonly NamedAddress[];
   readonly messageText: string;
-  /** Id of the mail signature, or "default" for none. */
+  /** Id of the mail signature. Here, "default" means no signature, not the default one of the account. */
   readonly messageTextSignId: string;
   readonly enableDeliveryReport: boolean;
   readonly enableReadReport: boolean;

@@ -20,24 +20,27 @@ export interface PlacementOnPage {
 /** An area for the printed stamp on a PDF page. */
 export interface PdfMarkedArea {
   readonly title?: string;
-  /** "certification" is the stamp itself, "arbitrary" only selects the pages to stamp. */
+  /**
+   * "certification" is the area of the stamp. "arbitrary" is no visible area, but stores which pages to stamp. "signatory" is not
+   * used.
+   */
   readonly type?: 'certification' | 'arbitrary' | 'signatory';
   readonly isNewArea?: boolean;
   readonly isEmpty?: boolean;
   readonly isVisible?: boolean;
   readonly dimensionsDocument?: Partial<AreaDimensions>;
-  /** The same area in screen pixels (1/96 inch). `verticalPadding` is the distance from the upper edge here. */
+  /** `dimensionsDocument` in screen pixels (1/96 inch), but with `verticalPadding` measured from the upper edge. */
   readonly dimensionsDisplay?: Partial<AreaDimensions>;
   readonly placementOnPage?: PlacementOnPage;
   /** Page on which the area was placed, counted from 1. */
   readonly pageNumber?: number;
-  /** Size of the rendered stamp. */
+  /** Size at which the stamp is drawn, in points, before `scaleImage` is applied. */
   readonly stampSize?: Size;
   /** Scale at which the rendered stamp fits into the area. */
   readonly scaleImage?: number;
   /** Image of the rendered stamp in Base64, with two pixels per point. */
   readonly pdfToImg?: string | null;
-  /** The same image as a data URL. */
+  /** `pdfToImg` as a data URL. */
   readonly stampImage?: string;
 }
 
@@ -49,8 +52,8 @@ export type StampPicture = Required<
 /** Layout of a printed stamp. */
 export interface StampMockupSettings {
   /**
-   * "fitArea" scales the stamp to its area, "fitMockup" resizes the area to the stamp, "actualSize" draws the stamp as large as
-   * the area.
+   * "fitArea" scales the stamp to its area, "fitMockup" resizes the area to the stamp. "actualSize" draws the stamp in the size
+   * of its area, without scaling the text.
    */
   readonly position?: 'fitArea' | 'fitMockup' | 'actualSize';
   /** Fills the background with white. Otherwise it is transparent. */
@@ -82,7 +85,7 @@ export interface StampRequisite {
   readonly isEnabled?: boolean;
   /** Allows the user to enter another text. */
   readonly isEditable?: boolean;
-  /** Belongs to the standard lines, see `centralDisplayType`. */
+  /** Belongs to the lines of the national standard, see `centralDisplayType`. */
   readonly isZode?: boolean;
   readonly editedValueCharLimit?: number;
   /** Prints `editedValue` instead of the value from the certificate. */
@@ -91,7 +94,7 @@ export interface StampRequisite {
 }
 
 export interface StampRequisitesSettings {
-  /** Side columns of the stamp, which make it wider. */
+  /** Side columns of the stamp, which make it wider. "default" means none. */
   readonly position?: 'default' | 'left' | 'right' | 'leftAndRight';
   /** "byZode" shows only the standard lines in the settings panel. All enabled lines are printed in both cases. */
   readonly centralDisplayType?: 'byZode' | 'arbitrary';
@@ -120,7 +123,6 @@ export interface StampPanelSections {
 /** State of the stamp settings panel in one tab. */
 export interface PdfViewerParameters {
   readonly openSettings?: StampPanelSections;
-  /** Type of the area that the panel edits. */
   readonly pdfSettingsAreaType?: PdfMarkedArea['type'];
   readonly showSettingsPanel?: boolean;
 }

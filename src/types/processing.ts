@@ -2,7 +2,10 @@ import type { ErrorMsg } from './errors';
 import type { FileInfo } from './fileInfo';
 import type { SignerProps } from './signatures';
 
-/** Services used for signing, and the time stamps to add to signatures without a CAdES format. */
+/**
+ * Services used for signing. `timestampOnSign` and `timestampOnData` only apply to CAdES-BES signatures, because the other
+ * formats always contain their time stamps.
+ */
 export interface TimestampSettings {
   readonly timestampOnSign?: boolean;
   readonly timestampOnData?: boolean;

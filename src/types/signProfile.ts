@@ -22,12 +22,12 @@ export interface SignProfile {
   readonly operationSign?: boolean;
   readonly operationArchiving?: boolean;
   readonly operationEncryption?: boolean;
-  /** Not used, but kept when the profile is saved. */
+  /** Not used, but part of the stored format, so it is kept when the profile is saved. */
   readonly operationDecryption?: boolean;
   /** Saves the results in `selectedPath`. */
   readonly isPathToSave?: boolean;
   readonly selectedPath?: string;
-  /** Not used, but kept when the profile is saved. */
+  /** Not used, but part of the stored format, so it is kept when the profile is saved. */
   readonly operationSave?: boolean;
   /** Also saves copies of the results in the Archive, the user's folder of documents. */
   readonly operationCopy?: boolean;
@@ -36,7 +36,7 @@ export interface SignProfile {
   readonly isAddStampToPdf?: boolean;
   readonly settingsCMS?: TimestampSettings;
   readonly settingsCAdES?: TimestampSettings;
-  /** Not used, but kept when the profile is saved. */
+  /** Not used, but part of the stored format, so it is kept when the profile is saved. */
   readonly profileSaved?: boolean;
   /** An empty object if no certificate is chosen. */
   readonly selectedCertificateOfSign?: PkiItem;

@@ -109,7 +109,6 @@ export interface SignerProps {
   readonly isNotSigned?: boolean;
 }
 
-/** A signature file with one record for each signer. */
 export interface SignatureFileInfo extends FileInfo {
   readonly signProps: readonly SignerProps[];
 }

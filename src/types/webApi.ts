@@ -45,7 +45,7 @@ export interface ApiQuestions {
   /** Answered when the user closes the tab. */
   showCertificate(shown: { readonly cert: PkiItem }): object;
   certificateRequest(wish: { readonly template: CertificateRequestTemplate }): CertificateRequestAnswer;
-  /** Answered when the letter is sent, or when its tab is closed and the letter is kept. */
+  /** Answered when the letter is sent, or when its tab is closed and the draft is stored. */
   newLetter(letter: LetterRequest): { readonly isCanceled: boolean };
 }
 
@@ -71,14 +71,17 @@ export interface LocalApproval {
 }
 
 export interface ServiceIdentity {
-  /** TLS certificate of the server, including `x509`; undefined if the server has no certificate that is meant for servers. */
+  /**
+   * TLS certificate of the server, including `x509`. Undefined if the certificate is only meant for other purposes, such as
+   * signing.
+   */
   readonly cert?: PkiItem;
   /** TLS certificate of the server first, then its issuers. Empty if `cert` is undefined. */
   readonly chain: readonly PkiItem[];
 }
 
 export interface AccessQuestion extends ServiceIdentity {
-  /** Settings that the user chose before the certificate of the service changed. */
+  /** Settings that the user chose before the certificate of the service changed. The dialog proposes them again. */
   readonly before?: Pick<TrustedServiceRecord, 'signCertificate' | 'archivedCopy'>;
 }
 
@@ -142,8 +145,8 @@ export interface ApiFiles {
 
 export interface ApiOperationReply {
   /**
-   * The result for each source file, with an empty `path` if it failed. If there is a ZIP file with all results: that file, and
-   * the source files that are missing in it.
+   * One result for each source file; `path` is empty if the file failed. If all results are in one ZIP file, the list contains
+   * this ZIP file, and an entry with an empty `path` for each source file that is missing in it.
    */
   readonly resultFiles: readonly ApiResultFile[];
   readonly isCanceled: boolean;

@@ -27,8 +27,8 @@ export const BLOCK_LENGTH: Record<BlockCipher, number> = { magma: 8, kuznyechik:
 const KEY_LENGTH = 32;
 
 /**
- * The WebAssembly module of each cipher, and byte offsets in its state: `chain` is the counter or MAC, `section` the number
- * of bytes after which the key changes.
+ * The WebAssembly module of each cipher. The numbers are byte offsets in its state: the counter or MAC is stored at `chain`,
+ * the number of bytes after which the key changes at `section`.
  */
 const CIPHERS: Record<BlockCipher, { engine: Engine<BlockCipherExports>; chain: number; section: number }> = {
   magma: { engine: zode28147, chain: 32, section: 52 },
@@ -132,7 +132,7 @@ export function imit28147({
   data,
 }: Options28147 & { iv?: Uint8Array; data: Uint8Array }): Uint8Array {
   const state = state28147(key, iv);
-  // The data is padded with zeros to whole blocks, at least two.
+  // Zeros fill up the last block, and a second block if there is only one: the standard defines this MAC for two or more.
   const blocks = new Uint8Array(Math.max(16, Math.ceil(data.length / 8) * 8));
   blocks.set(data);
   zode28147.stream(state, blocks, (wasm, length) => wasm.imit(length, sboxNumber(sbox)));

@@ -35,7 +35,10 @@ interface CurveExports extends Readonly<Record<Place, WebAssembly.Global>> {
 const PLACE_LENGTH = 80;
 
 const LIMB_BITS = 29;
-/** Spare bits for Montgomery reduction, or else sums of a few numbers could exceed R = 2^(limbs * LIMB_BITS). */
+/**
+ * For Montgomery reduction, R = 2^(limbs * LIMB_BITS) must be longer than the prime by this many bits, so that sums of a few
+ * numbers stay below R.
+ */
 const SPARE_BITS = 8;
 const MAX_FOLD = 1n << 21n;
 

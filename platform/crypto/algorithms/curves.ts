@@ -22,7 +22,7 @@ export interface Curve {
 const P256 = 2n ** 256n - 617n;
 const P512 = 2n ** 512n - 569n;
 
-// RFC 7091, 7.1 and 7.2: the examples of the standard
+// RFC 7091, 7.1 and 7.2: test curves, on which the standard computes its examples
 const example256: CurveNumbers = {
   p: 2n ** 255n + 0x431n,
   a: 7n,

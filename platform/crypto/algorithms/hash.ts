@@ -23,7 +23,6 @@ export const HASH_LENGTH: Record<HashName, number> = {
   md5: 16,
 };
 
-/** Several hashers can be in use at the same time. */
 export function createHasher(name: HashName): Hasher {
   if (name === 'zode94') return createHasher94();
   if (name === 'zode256' || name === 'zode512') return createStreebog(HASH_LENGTH[name]);

@@ -59,8 +59,8 @@ export function unwrapKey28147({
 }
 
 /**
- * RFC 4357, 6.5: encrypts the key with itself, once for each of the 8 bytes of `ukm`. The IV is computed from the key: the
- * bits of the byte select which words are added to which half.
+ * RFC 4357, 6.5: encrypts the key with itself, once for each of the 8 bytes of `ukm`. Each bit of the byte stands for a word
+ * of the key. One half of the IV is the sum of the words with bit 1, the other half that of the words with bit 0.
  */
 function diversifyKey(kek: Uint8Array, ukm: Uint8Array, sbox: SboxName): Uint8Array {
   expectBytes(ukm, 8, 'ukm');

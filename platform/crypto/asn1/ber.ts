@@ -39,7 +39,7 @@ export const Tag = {
 export const contextTag = (n: number): number => 0x80 | n;
 export const constructedContextTag = (n: number): number => 0xa0 | n;
 
-/** Real certificates and signatures are nested less deeply. Data beyond this limit is rejected. */
+/** Data nested more deeply is rejected, or else it could overflow the stack. Real certificates and signatures stay below. */
 export const MAX_DEPTH = 64;
 
 interface Header {

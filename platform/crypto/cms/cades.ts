@@ -15,7 +15,10 @@ import {
   type ArchivedSigner,
 } from './stampImprints';
 
-/** BES has the signing-certificate attribute and nothing more; 'none' is plain CMS. */
+/**
+ * CAdES levels. BES names the signer's certificate. Each further level adds something: T a time stamp of the signature, XLT1
+ * certificates and revocation data, A an archive time stamp. 'none' is plain CMS.
+ */
 export type CadesLevel = 'none' | 'BES' | 'T' | 'XLT1' | 'A';
 
 const hasAttribute = ({ unsignedAttributes }: SignerInfo, oid: string): boolean =>
@@ -29,7 +32,7 @@ export function cadesLevel(signer: SignerInfo): CadesLevel {
   if (!isCades) return 'none';
   if (stampsOf(signer, 'archive').length > 0) return 'A';
   if (!hasAttribute(signer, AttributeOid.signatureTimeStamp)) return 'BES';
-  // Evidence without a time stamp over it, "X Long", counts as level T.
+  // Certificates and revocation data without `evidenceTimeStamp` (level "X Long") only count as level T.
   const isEvidenceStamped = [
     AttributeOid.certificateValues,
     AttributeOid.revocationValues,
@@ -38,7 +41,10 @@ export function cadesLevel(signer: SignerInfo): CadesLevel {
   return isEvidenceStamped ? 'XLT1' : 'T';
 }
 
-/** What a time stamp covers: the content, the signature value, the evidence, or everything. */
+/**
+ * What a time stamp covers: the content, the signature value, the signature with references to its certificates and revocation
+ * data ("evidence"), or everything.
+ */
 export type StampKind = 'content' | 'signature' | 'evidence' | 'archive';
 
 const STAMP_ATTRIBUTES: Readonly<Record<StampKind, readonly string[]>> = {

@@ -5,7 +5,6 @@ import { joinBytes } from '../bytes';
 import { openPlain, openStructure, type Source } from './source';
 import { PIECE, StructureReader, type Head } from './structureReader';
 
-/** The path of a file, or bytes in memory. */
 export type PathOrBytes = string | Uint8Array;
 
 export type Encoding = 'DER' | 'PEM';
@@ -51,7 +50,10 @@ export function withContent<T>(content: Exclude<Content, { kind: 'digest' }>, us
   }
 }
 
-/** Finds the string in an EncapsulatedContentInfo at `at` (RFC 5652, 5.2): SEQUENCE { type, [0] { OCTET STRING } }. */
+/**
+ * Returns the position of the content in the EncapsulatedContentInfo at `at`. It is the OCTET STRING in
+ * SEQUENCE { type, [0] { OCTET STRING } } (RFC 5652, 5.2).
+ */
 export function enclosedString(reader: StructureReader, at: number): Head {
   const info = reader.expect(at, Tag.sequence);
   const type = reader.expect(info.start, Tag.oid);
@@ -76,7 +78,6 @@ export function readContent(content: Content, use: (piece: Uint8Array) => void):
   });
 }
 
-/** Reads the whole content into memory. */
 export function contentBytes(content: Content): Uint8Array {
   const pieces: Uint8Array[] = [];
   readContent(content, (piece) => pieces.push(piece.slice()));

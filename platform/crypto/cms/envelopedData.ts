@@ -137,9 +137,12 @@ export function readRecipients(from: PathOrBytes): CertificateId[] {
 
 export interface DecryptRequest {
   readonly from: PathOrBytes;
-  /** Keys to try. Without `refusal`, only those whose certificate is named in the file are used. */
+  /** Keys to try. Without `refusal`, a key is used only if the file names its certificate. */
   readonly keys: readonly KeyHolder[];
-  /** Error message if no key fits. If set, all keys are tried, as the file may name an earlier certificate of the same key. */
+  /**
+   * Set if no key is found by the certificates that the file names. Then all `keys` are tried, as the file may name an earlier
+   * certificate for one of them. If none fits, this is the error message.
+   */
   readonly refusal?: string;
 }
 
@@ -164,7 +167,7 @@ function decryptInto({ from, keys, refusal }: DecryptRequest, sink: Sink): void 
   }
 }
 
-/** Returns the content key from the first recipient entry that opens. After a renewal, a user may have several entries. */
+/** Returns the content key from the first entry that opens. A user may have several, for an old and a renewed certificate. */
 function openKey(recipients: readonly Recipient[], keys: readonly KeyHolder[]): Uint8Array {
   let failure: unknown;
   for (const recipient of recipients) {

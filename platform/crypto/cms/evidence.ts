@@ -118,8 +118,8 @@ const MAX_KNOWN = 500;
 const recent = new Map<string, CertificateData>();
 
 /**
- * Parses a certificate, or returns the object from an earlier call with its cached properties: the files of one batch enclose
- * the same certificates.
+ * Parses a certificate, or returns the object from an earlier call. The files of one batch enclose the same certificates, and
+ * the object caches what was computed from them, such as names and keys.
  */
 function recall(bytes: Uint8Array): CertificateData {
   const key = Buffer.from(bytes).toString('latin1');

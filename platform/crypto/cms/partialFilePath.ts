@@ -3,7 +3,7 @@ import { hostname } from 'node:os';
 import { dirname, join } from 'node:path';
 import { MACHINE_ID } from '../../files/machine';
 
-/** Identifies this computer in the names of partial files, because several computers may write to a network folder. */
+/** Identifies this computer in names of partial files. In a network folder, `isAbandoned` ignores those of other computers. */
 const HERE = createHash('sha256')
   .update(hostname() + MACHINE_ID)
   .digest('hex')

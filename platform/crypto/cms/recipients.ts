@@ -132,7 +132,7 @@ function readTransport(info: BerValue): Recipient {
   };
 }
 
-/** Returns several recipients if they share one key of the sender. */
+/** Reads a KeyAgreeRecipientInfo (RFC 5652, 6.2.2). It has several recipients if the sender made one key pair for all of them. */
 function readAgreement(info: BerValue): Recipient[] {
   const fields = childrenOf(info);
   const wrappedUkm =

@@ -40,7 +40,8 @@ export const encryptWithRsa = ({ spki }: PublicKey, key: Uint8Array): KeyTranspo
 
 export function openRsaTransport(holder: KeyHolder, { encryptedKey }: ReceivedKey): Uint8Array {
   const key = privateKeyObject(holder, 'rsa');
-  // Node.js leaves removing the PKCS#1 v1.5 padding to callers. RFC 8017, 7.2.2: 0, 2, at least eight other bytes, 0.
+  // `privateDecrypt` of Node.js 20 rejects PKCS#1 v1.5 padding, so the padding is removed here. RFC 8017, 7.2.2: it consists
+  // of 0, 2, at least eight bytes other than 0, and 0.
   const block = privateDecrypt({ key, padding: constants.RSA_NO_PADDING }, encryptedKey);
   const end = block.indexOf(0, 2);
   if (block[0] !== 0 || block[1] !== 2 || end < 10) throw new BerError('The entry was made for another key');

@@ -81,7 +81,10 @@ export function makeSigner(
   return signer;
 }
 
-/** For ZODE keys, other programs write the algorithm of the key here, not of the signature. Some accept nothing else. */
+/**
+ * For ZODE keys, a signer's `signatureAlgorithm` names the algorithm of the key instead of the signature: other programs write
+ * it so, and some accept nothing else.
+ */
 const signerAlgorithm = (key: PrivateKey): Uint8Array =>
   key.kind === 'zode'
     ? derSequence(derOid(key.curve.size === 32 ? '1.2.643.7.1.1.1.1' : '1.2.643.7.1.1.1.2'), derNull())

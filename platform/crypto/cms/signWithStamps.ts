@@ -90,7 +90,7 @@ function untilStopped<T>(work: Promise<T>, signal: AbortSignal | undefined): Pro
 
 /**
  * Throws if the certificate is valid by the local clock but not at the time of the stamp: later checks use that time and would
- * always fail. Users who sign with an expired certificate already know that it has expired.
+ * always fail. Accepts a certificate that has expired by the local clock, because the user already knows.
  */
 function expectRightTime({ time }: TimeStampToken, { notBefore, notAfter }: CertificateData): void {
   const isInForce = (moment: Date): boolean => notBefore <= moment && moment <= notAfter;

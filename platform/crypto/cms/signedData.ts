@@ -33,7 +33,7 @@ export const DATA = '1.2.840.113549.1.7.1';
 /** Far more than any real document has. Limits the time that a hostile file takes to check. */
 const MAX_SIGNERS = 1000;
 
-/** A CMS signature that was read or made. `content` only tells where the signed document is, as that may be of any size. */
+/** A CMS signature. `content` only tells where the signed document is, so that a large one is not kept in memory. */
 export interface SignedData {
   readonly version: number;
   /** DER of the AlgorithmIdentifiers. */
@@ -112,8 +112,8 @@ function findContent(reader: StructureReader, info: Head, at: number) {
 }
 
 /**
- * Whether the signer has signed an empty document. If not, an empty content field means a detached signature: some programs write
- * one there by mistake.
+ * Whether the signer has signed an empty document. If not, a signature with an empty content field counts as detached, because
+ * some programs write such a field into detached signatures by mistake.
  */
 function hasSignedNothing({ signedAttributes, digestAlgorithm }: SignerInfo): boolean {
   const [attribute] = attributesOf(signedAttributes, AttributeOid.messageDigest);
@@ -130,7 +130,10 @@ const plainEntries = (field: Uint8Array): Uint8Array[] =>
         .filter(({ tag }) => tag === Tag.sequence)
         .map(({ raw }) => raw);
 
-/** Encodes the header of a value and `head`, the start of its contents. The caller writes the other `rest` bytes later. */
+/**
+ * Returns the first bytes of an encoded value: tag, length, and `head`, the start of its contents. The caller writes the
+ * remaining `rest` bytes of the contents later.
+ */
 export const encodeValueStart = (tag: number, head: Uint8Array, rest: number): Uint8Array =>
   concatBytes(derHeader(tag, head.length + rest), head);
 

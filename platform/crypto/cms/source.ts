@@ -90,7 +90,10 @@ for (const char of '=-') CODES[char.charCodeAt(0)] = END;
 const MAX_PREAMBLE = 1 << 16;
 const PART_DIGITS = 1 << 18;
 const PART_BYTES = (PART_DIGITS / 4) * 3;
-/** Limit for the text of one part, with room for line ends and indents. A file full of white space would use up the memory. */
+/**
+ * The text is decoded in parts of `PART_DIGITS` digits. This limits the text of a part, white space included: without it, a file
+ * full of white space would use up the memory.
+ */
 const MAX_PART_TEXT = PART_DIGITS * 4;
 
 /** Decodes Base64 text of any size with random access. Only the offsets of all parts and one decoded part are in memory. */

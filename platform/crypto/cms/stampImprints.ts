@@ -101,8 +101,9 @@ export const archiveDigest = (
 ): Uint8Array => hashBytes(hash, derOid(signedData.contentType), contentDigest, signedFields(signer), index);
 
 /**
- * RFC 5126, 6.4.1: the older archive time stamp covers content, certificates, CRLs and the signer with the unsigned `attributes`
- * of that time. Some programs hash these with the tag and length of their SET (`inSet`), others without.
+ * RFC 5126, 6.4.1: an archive time stamp of the older format (V2) covers content, certificates, CRLs, and the signer with the
+ * unsigned `attributes` that existed before the stamp. Some programs hash these with the tag and length of their SET (`inSet`),
+ * others without.
  */
 export function oldArchiveDigest(
   archived: ArchivedSigner,

@@ -31,7 +31,7 @@ export type SignerCheck =
 export interface VerifyRequest {
   readonly signedData: Pick<SignedData, 'contentType' | 'content'>;
   readonly signer: SignerInfo;
-  /** Only the key of this certificate counts. It must be the one whose chain is shown to the user. */
+  /** The signature is checked only with the key of this certificate. Pass the one whose chain the user will see. */
   readonly certificate: CertificateData;
   /** Needed for a detached signature; an attached one is checked against its own content. */
   readonly content?: Content;
@@ -44,7 +44,7 @@ export function verifySigner({ signedData, signer, certificate, ...given }: Veri
   const content = signedData.content ?? given.content;
   const hash = hashNameByOid(signer.digestAlgorithm);
   const scheme = signatureScheme(signingAlgorithm(signer));
-  // MD5 is rejected, because two documents with the same MD5 hash can be made within seconds.
+  // MD5 counts as unknown, like unsupported algorithms: two documents with the same MD5 hash can be made within seconds.
   if (!hash || hash === 'md5' || !scheme || ('digest' in scheme && scheme.digest !== hash)) {
     const digest = onlyValue(signer, AttributeOid.messageDigest);
     const isChanged = digest && hash && content && !isDigestOf(digest, content, hash);
@@ -58,7 +58,7 @@ export function verifySigner({ signedData, signer, certificate, ...given }: Veri
     if (!content) return { state: 'noContent' };
     let small: Uint8Array | undefined;
     const { publicKey } = certificate;
-    // On some curves, a signature can only be checked with the data, not with its digest.
+    // `isMadeWithKeyOf` can check a digest only on the common curves. For other curves, `node:crypto` needs the data itself.
     const needsData =
       scheme.kind === 'ecdsa' && publicKey.algorithm === NodeKeyOid.ec && content.kind !== 'digest';
     const verifier = needsData ? createVerifier(publicKey, signingAlgorithm(signer)) : undefined;

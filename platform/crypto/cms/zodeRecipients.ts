@@ -116,7 +116,7 @@ export const transportWithZode = (
     return { algorithm, encryptedKey: derSequence(derOctets(encryptedKey), spki, derOctets(ukm)) };
   });
 
-/** The hash of the key agreement. Keys of 512 bits use the hash of 256 bits here as well. */
+/** The hash of the key agreement for 28147. It must return a key of 32 bytes, so keys of 512 bits use the 256-bit hash, too. */
 const oldHash = ({ publicKeyAlgorithm }: CertificateData): 'zode94' | 'zode256' =>
   ZODE_KEYS[publicKeyAlgorithm]?.digest === 'zode94' ? 'zode94' : 'zode256';
 
@@ -128,7 +128,7 @@ function wrapOld(certificate: CertificateData, side: Side, spki: Uint8Array, key
   kek.fill(0);
   const sender = der(constructedContextTag(0), readBer(spki).body);
   return {
-    // The AlgorithmIdentifier of the recipient's public key.
+    // This form of key transport has no OID of its own: it is named by the algorithm of the recipient's key.
     algorithm: firstOf(readWhole(certificate.spki, Tag.sequence)).raw,
     encryptedKey: derSequence(
       derSequence(derOctets(encryptedKey), derOctets(mac)),

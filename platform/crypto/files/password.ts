@@ -81,7 +81,7 @@ export function pkcs12Key(options: {
   const block = BLOCK_LENGTH[hash];
   const input = concatBytes(repeatTo(options.salt, block), repeatTo(options.password.wide, block));
   const key = new Uint8Array(length);
-  // Calls `createHash` directly instead of `hashBytes`, because nearly all the time is spent here.
+  // For common hashes, calls `createHash` directly: `hashBytes` is slower, and nearly all the time is spent here.
   const again = hash.startsWith('zode')
     ? (digest: Uint8Array): Uint8Array => hashBytes(hash, digest)
     : (digest: Uint8Array): Uint8Array => createHash(hash).update(digest).digest();

@@ -140,7 +140,7 @@ function* macKeys(mac: MacData, password: string, limit: WorkLimit): Generator<[
   const isZode = hash.startsWith('zode');
   const [first, ...others] = passwordForms(password);
   if (isZode) yield [first, zodeMacKey(hash, first.utf8, salt, limit.spend(iterations, hash, 'pbkdf2'))];
-  // Older programs use `pkcs12Key` for the national hashes, too. This is tried only if there are few iterations.
+  // Older programs use `pkcs12Key` for the national hashes, too, but only with few iterations.
   const forms = iterations <= FEW_ITERATIONS ? [first, ...others] : isZode ? [] : [first];
   for (const form of forms) {
     const count = limit.spend(iterations, hash, 'repeatedHash');
@@ -162,7 +162,7 @@ function fittingPassword(
   return undefined;
 }
 
-/** Real files are nested less deeply. */
+/** Limits recursion, so that a hostile file cannot overflow the stack. Real files are nested less deeply. */
 const MAX_NESTING = 8;
 
 interface Bag {
@@ -207,7 +207,7 @@ function encryptedKeyOf(value: BerValue): Encrypted {
   return { algorithm, data: octetStringOf(data) };
 }
 
-/** Returns the encrypted parts that are visible without a password: SafeContents, and keys in unencrypted SafeContents. */
+/** Returns the parts on which a password can be tried: encrypted SafeContents, and encrypted keys in unencrypted ones. */
 const lockedParts = ({ safes }: Pfx): Encrypted[] =>
   safes.flatMap((safe) =>
     safe instanceof Uint8Array

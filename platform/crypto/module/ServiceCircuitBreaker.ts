@@ -3,7 +3,7 @@ import { ServiceError } from '../../threads/ThreadPool';
 
 /** Failures in a row after which the services count as unreachable. A single timeout may be a coincidence. */
 const MOST_SILENCES = 2;
-/** How long after the last successful signature a lost connection is retried. */
+/** A lost connection is retried as long as the last successful signature is not older than this. */
 const PATIENCE_MS = 30_000;
 const GAP_MS = 1000;
 
@@ -37,7 +37,7 @@ export class ServiceCircuitBreaker {
         if (signal.aborted) throw this.reason!;
         if (!(error instanceof ServiceError)) throw error;
         if (error.reason === 'connection' && performance.now() - this.signedAt < PATIENCE_MS) {
-          // If the run is cancelled during this pause, the next call of `work` throws the error.
+          // Cancelling the run ends this pause with a rejection. Ignore it, because the next call of `work` throws then.
           await setTimeout(GAP_MS, undefined, { signal: ending }).catch(() => undefined);
           continue;
         }

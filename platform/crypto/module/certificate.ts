@@ -113,7 +113,6 @@ export class Certificate extends EncodedObject<CertificateData, CertificateHandl
     return this.data.basicConstraints?.ca ?? false;
   }
 
-  /** Returns an independent copy. */
   duplicate(): Certificate {
     return new Certificate({ ...this.handle });
   }

@@ -17,7 +17,7 @@ import { Certificate } from './certificate';
 import type { ExtensionCollection } from './collections';
 import { DataFormat } from './enums';
 
-/** OIDs of the curves for new keys, the same that other programs use. */
+/** OIDs of the curves for new keys. Of the curves of each length, these are the ones that other programs use. */
 const NEW_KEY_CURVES: Readonly<Record<string, string>> = {
   'zode2012-256': '1.2.643.2.2.36.0',
   'zode2012-512': '1.2.643.7.1.2.1.2.1',
@@ -29,7 +29,7 @@ export interface RequestHandle {
   subject: readonly NameAttribute[];
   extensions: readonly TypedExtension[];
   pubKeyAlgorithm: string;
-  /** DER of the request. It is made only once, together with the key pair, so that all saved files are equal. */
+  /** DER of the request, made with the key pair on first use. `save` reuses it, so that every file holds the same request. */
   der?: Uint8Array;
 }
 
@@ -51,7 +51,6 @@ function readSubject(subject: RequestSubject): readonly NameAttribute[] {
 export class CertificationRequest extends BaseObject<RequestHandle> {
   version = 0;
   containerName: string = randomUUID();
-  /** Whether the private key may be exported later. */
   exportableFlag = false;
 
   constructor() {

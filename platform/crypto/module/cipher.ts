@@ -29,7 +29,7 @@ const POLICY_USAGES: Readonly<Record<string, KeyUsage>> = {
   kupCheckKeyAgree: 'keyAgreement',
 };
 
-/** Other names of the same policies: disabling one check means making the other. */
+/** Other names of these policies: disabling the check for one key usage means checking for the other one. */
 const OTHER_NAMES: Readonly<Record<string, string>> = {
   kupDisableKeyAgree: 'kupCheckKeyEnc',
   kupDisableKeyEnc: 'kupCheckKeyAgree',
@@ -176,8 +176,8 @@ export class Cipher extends BaseObject<CipherHandle> {
 }
 
 /**
- * Returns all ZODE keys, to be tried if the provider lacks the keys of the certificates that the file names: the file may name an
- * earlier certificate for one of these keys. Other kinds of keys are not tried, as decryption with a wrong one may not fail.
+ * Returns all ZODE keys, to be tried if there is no key for the certificates that the file names: after a renewal, the file may
+ * name the old certificate of one of these keys. Other kinds of keys are left out, because a wrong one is not always detected.
  */
 function spareKeys(): DecryptMessage['keys'] {
   const { containers } = provider();
@@ -194,7 +194,7 @@ function spareKeys(): DecryptMessage['keys'] {
 
 const NAMED = 3;
 
-/** Returns an error message with the missing certificates, if the file names them. */
+/** Returns the error message for a file that no key here can open. It lists the needed certificates, if known. */
 function whoCanOpen(recipients: readonly CertificateId[]): string {
   const known = recipients.flatMap(({ issuer, serial }) =>
     issuer ? `${serial} (${friendlyName(issuer)})` : [],

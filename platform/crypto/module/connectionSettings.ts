@@ -1,7 +1,6 @@
 import type { ServiceConnection } from '../trust/http';
 import { BaseObject } from './baseObject';
 
-/** Address, proxy and login of a network service. */
 export class ConnectionSettings extends BaseObject {
   Address = '';
   /** "host:port", with or without "http://" before it. */

@@ -6,7 +6,6 @@ import type { DataFormat } from './enums';
 
 export type CrlHandle = EncodedHandle<RevocationListData>;
 
-/** A certificate revocation list. */
 export class CRL extends EncodedObject<RevocationListData, CrlHandle> {
   constructor(handle: CrlHandle = {}) {
     super(handle);

@@ -65,7 +65,10 @@ export class Csp extends BaseObject {
     return new Certificate({ data: certificate });
   }
 
-  /** Copies the container's certificate to the personal store. The public key leads to the container, so no link is stored. */
+  /**
+   * Copies the container's certificate to the personal store. It needs no link to the container, because private keys are found
+   * by the public key.
+   */
   static installCertificateFromContainer(name: string, _type?: number, _provider?: string): void {
     const { data: object } = Csp.getCertificateFromContainer(name);
     provider().stores.add('MY', { type: 'CERTIFICATE', object });

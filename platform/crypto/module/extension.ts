@@ -24,11 +24,11 @@ export class Oid extends BaseObject<OidHandle> {
 }
 
 export interface ExtensionHandle {
-  /** Undefined in an empty extension. */
+  /** Undefined if the extension was created without a value. Requests leave it out then. */
   readonly data?: TypedExtension;
 }
 
-/** An extension for a certificate request, made from its type and value text, or empty. */
+/** An extension for a certificate request, created from its type and its value as text. */
 export class Extension extends BaseObject<ExtensionHandle> {
   constructor(typeOrHandle?: Oid | ExtensionHandle, value?: string) {
     if (!(typeOrHandle instanceof Oid)) super(typeOrHandle ?? {});

@@ -89,7 +89,7 @@ export class OCSP extends BaseObject<OcspHandle> {
     return this.handle.evidence ?? NO_EVIDENCE;
   }
 
-  /** Returns the entry at `index`; by default, the one for `subject`, or the first one without a `subject`. */
+  /** Returns the entry at `index`; without an index, the entry for `subject`, or the first one if `subject` is not set. */
   private entry(index?: number): OcspEntry | undefined {
     const { subject } = this.handle;
     const { entries } = this.answer;
@@ -172,8 +172,8 @@ export class OCSP extends BaseObject<OcspHandle> {
   }
 
   /**
-   * Returns 0 if the signature of the response is valid; `certificate` is that of the responder, if known. If the handle has a
-   * `subject`, the response must also be about this certificate, and the responder authorized to answer for it.
+   * Returns 0 if the signature of the response is valid, else an error code. `certificate` is the responder's, if known. If the
+   * handle has a `subject`, the response must also be about this certificate and come from an authorized responder.
    */
   Verify(certificate?: Certificate): number {
     const { answer } = this;

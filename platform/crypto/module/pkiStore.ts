@@ -119,7 +119,7 @@ function matches(item: StoreItem, filter: StoreFilter): boolean {
   );
 }
 
-/** Stands for the provider in calls of the `PkiStore` methods. */
+/** Argument for methods such as `PkiStore.addCert`, which expect a provider although there is only one. */
 export class StoreProvider extends BaseObject {
   constructor() {
     super(provider());

@@ -42,10 +42,13 @@ export interface SignedDataHandle {
   data?: SignedDataRecord;
   isDetached: boolean;
   signers: readonly SignerHandle[];
-  /** The content given by the caller. */
+  /** The document that the caller has set, for signing or for checking a detached signature. */
   content?: Content;
   policies: number;
-  /** Cache of document digests that a valid signature has confirmed. The key is the state of the file and the hash algorithm. */
+  /**
+   * Cache of document digests that a valid signature has confirmed. The key is the hash algorithm with the file's size and times
+   * (`stateOf`), so that a changed document is read again.
+   */
   readonly digests: Map<string, Content>;
   signParams?: CadesParams | TimestampParams;
 }
@@ -75,8 +78,8 @@ function contentOf({ type, data }: SignedContent): Content {
 }
 
 /**
- * Adds the present state of a file, so that a later change is detected. Asynchronous, so that an unresponsive network drive does
- * not block the thread.
+ * Adds the file's present size and times (`stateOf`), so that the check fails if the file changes before it is read.
+ * Asynchronous, so that an unresponsive network drive does not block the thread.
  */
 async function pinned(content: Content): Promise<Content> {
   if (content.kind !== 'file' || content.state !== undefined) return content;
@@ -221,7 +224,7 @@ export class SignedData extends BaseObject<SignedDataHandle> {
     const { digests } = this.handle;
     const given = this.data.content ?? this.handle.content;
     const content = given && (await pinned(given));
-    // If signers are checked one after another, only the first check reads a large document. The others use the cached digest.
+    // `mark` is the key of the cached digest. If signers are checked one after another, only the first check reads the document.
     const state = info.signedAttributes && content && 'state' in content ? content.state : undefined;
     const mark = state && `${state} ${info.digestAlgorithm}`;
     handle.check = await runInThread('verify', {
@@ -256,7 +259,7 @@ export class SignedData extends BaseObject<SignedDataHandle> {
     );
   }
 
-  /** Writes the document of an attached signature to a file. Fails if `content` was read or set before. */
+  /** Writes the document of an attached signature to a file. Fails if `content` was read or set, as the caller then has it. */
   writeContent(path: string, callback: Callback): void {
     if (this.record || this.isDetached()) return callback('Content is detached');
     runWithCallback(() => runInThread('writeContent', { signedData: this.data, target: path }), callback);

@@ -20,7 +20,7 @@ import { TSP } from './tsp';
 
 /** The state of one signer, shared by all `Signer` objects for it. */
 export class SignerHandle {
-  /** Set by the caller if the certificate comes from elsewhere. The signature must then verify with this one. */
+  /** Set by the caller, so that the signature is checked with exactly the certificate that is shown to the user. */
   chosen: CertificateData | undefined;
   /** Result of the last check, with the reason if it failed. */
   check: SignerCheck | undefined;
@@ -79,7 +79,7 @@ export class Signer extends BaseObject<SignerHandle> {
     return this.withCompanions(this.handle.chosen ?? this.handle.carried);
   }
 
-  /** Sets a certificate found elsewhere. The signature must then verify with exactly this one. */
+  /** Sets the certificate that is shown to the user. The signature must then verify with exactly this one. */
   set certificate(certificate: Certificate | undefined) {
     this.handle.chosen = certificate?.data;
   }

@@ -64,7 +64,6 @@ export class CertificateStores {
     return [...this.folders.values()].map(({ path }) => path);
   }
 
-  /** Paths of files with damaged contents. */
   damagedFiles(): string[] {
     return [...this.folders.values()].flatMap((folder) => folder.damaged());
   }

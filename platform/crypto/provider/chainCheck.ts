@@ -29,7 +29,7 @@ export interface ChainCheck {
   /** Revocation data from the signature, used in addition to the provider's. */
   readonly revocationLists?: readonly RevocationListData[];
   readonly ocspResponses?: readonly OcspAnswer[];
-  /** CA certificates that the chain must not contain. */
+  /** CA certificates that the chain must not contain, because another chain without them may be valid. */
   readonly avoided?: readonly CertificateData[];
 }
 
@@ -89,8 +89,8 @@ export async function checkChainOnline(check: ChainCheck): Promise<OnlineChainRe
 }
 
 /**
- * Stores in `clearances` that the certificates were not revoked. Replaces only records that end before `time`, which is
- * a day ago by default.
+ * Stores in `clearances` until when the certificates were not revoked. Once a day is enough, unless a signature has a newer
+ * time stamp (`time`).
  */
 function noteClearances(links: readonly ChainLink[], time = new Date(Date.now() - DAY_MS)): void {
   const { clearances } = provider().revocationData;
@@ -118,15 +118,15 @@ async function fetchAndCheck(check: ChainCheck): Promise<OnlineChainResult> {
     const fetched = await Promise.all(
       unclear.map(({ certificate, issuer }) => revocationData.fetch(certificate, issuer)),
     );
-    // With the new data another chain may be the best one, whose certificates need revocation data as well.
+    // Check again: with the new data, another chain may be the best one, and its certificates need revocation data as well.
     if (fetched.includes(true)) continue;
     const other = await checkOtherChain(check, result);
     if (other?.state === 'valid') return other;
     // Revocation data fetched for the other chain may also change the result for this one.
     if (other && verdictOf(checkChain(check)) !== verdictOf(result)) continue;
     const awaited = unclear.filter(({ certificate }) => revocationData.isAwaited(certificate));
-    // A revocation without a reason counts as final. If it turns out to be a suspension that has ended,
-    // `announceChange` reports it.
+    // Do not wait for more data about a certificate that is revoked without a reason: it counts as revoked for good. If it
+    // turns out to be a suspension that has ended, `announceChange` reports it.
     if (awaited.length === 0 || result.links.some(({ isOnHold }) => isOnHold === 'maybe')) return result;
     for (const { certificate } of awaited)
       pendingRequests.getStore()?.push(revocationData.settled(certificate));

@@ -83,8 +83,8 @@ async function askAboutSigner(
 }
 
 /**
- * Finds proofs that the certificates are not revoked, for all except the last one. Each proof is an OCSP response, or
- * else the newest revocation list; undefined if there is neither.
+ * Finds proofs that the certificates are not revoked, except for the last one, which is the root in a complete chain.
+ * Each proof is an OCSP response, or else the newest revocation list; undefined if there is neither.
  */
 async function findProofs(links: readonly ChainLink[]): Promise<(Found | undefined)[]> {
   const { stores, revocationData } = provider();

@@ -59,7 +59,7 @@ export function importPkcs12(der: Uint8Array, password: string): Pkcs12Import {
   const undo: (() => void)[] = [];
   const store = (category: Category, stored: Stored): void => {
     const isKnown = stores.find(stored.type, stored.object.thumbprint) !== undefined;
-    // For example, a root that is already in ROOT must not appear in CA as well.
+    // Leave a known object in its category: a root that is already in ROOT must not appear in CA as well.
     if (isKnown && category !== 'MY') return;
     stores.add(category, stored);
     if (!isKnown) undo.push(() => stores.remove(category, stored));
@@ -74,7 +74,7 @@ export function importPkcs12(der: Uint8Array, password: string): Pkcs12Import {
         continue;
       }
       const certificate = certificates.find((candidate) => publicKeyId(candidate.spki) === publicKeyId(spki));
-      // Other providers write the full name of their container, which begins with its location.
+      // Other providers write the full name of their container (`\\.\LOCATION\name`), so remove the location.
       const names = [friendlyName, certificate?.subjectFriendlyName].map((one = '') => plainName(one));
       const name = freeName(containers, names.find(Boolean) ?? 'PKCS#12');
       // Exportable, since the user already has the key as a file.

@@ -15,9 +15,9 @@ export interface ProviderSettings extends Sealing {
   readonly onDamagedFile?: (path: string, error: unknown) => void;
 }
 
-/** Several checks may notice the same revocation at once: they cause one announcement. */
+/** An announcement waits this long, because several checks may notice the same revocation at once. */
 const DEBOUNCE_MS = 50;
-/** Minimum time between two announcements of new revocation data. */
+/** Minimum time between two announcements, because each one makes all processes repeat their checks. */
 const MIN_INTERVAL_MS = 10_000;
 
 /** The stores and key containers of one folder. */
@@ -55,7 +55,7 @@ export class Provider {
    */
   announceChange(): void {
     try {
-      // If the program ends before the announcement, its next start learns of the change from `providerChangedAt`.
+      // `providerChangedAt` reads this time, so the next start learns of the change if the program ends before the announcement.
       utimesSync(this.settings.folder, new Date(), new Date());
     } catch (error) {
       log('warning', 'The next start will not know of a revocation', error);

@@ -71,20 +71,21 @@ export class RevocationData {
   readonly clearances: Clearances;
   private readonly send: SendRequest;
   /**
-   * By `ocspMark`, so separately for each service: the answer of a service with outdated data must not replace a
-   * revocation that another service has reported.
+   * The last answer of each service about each certificate; the key is `ocspMark`. A service with outdated data must not
+   * replace a revocation that another service has reported.
    */
   private readonly answers = new Map<string, KnownAnswer>();
   private readonly underWay = new Map<string, Request>();
   /** By host. */
   private readonly semaphores = new Map<string, Semaphore>();
   /**
-   * Until when an address or a request is paused, in `performance.now()` time: with the system clock, a wrong date
-   * could block a service for years.
+   * Until when an address is not contacted or a certain request is not repeated, in `performance.now()` time. With the
+   * system clock, a wrong date could block a service for years.
    */
   private readonly pauses = new Map<string, number>();
   /**
-   * Time of the last `askAnew`, by `performance.now()` and by the system clock. Older data does not count as recent.
+   * When the user last forced a refresh (`askAnew`), by `performance.now()` and by the system clock. Older data does not
+   * count as recent.
    */
   private refreshedAt = { clock: -Infinity, date: -Infinity };
 
@@ -125,8 +126,8 @@ export class RevocationData {
     const ocspResponses = certificate.ocspUrls.flatMap((url) => this.recentAnswer(url, certificate) ?? []);
     const revocationLists = certificate.crlUrls.flatMap((url) => this.recentList(url, issuer) ?? []);
     if (certificate.notAfter < now) {
-      // CAs drop expired certificates from their data, so new data cannot clear this one. But it may still contain a
-      // revocation, so data from after the expiry has to be fetched once.
+      // CAs drop expired certificates from their data, so new data cannot prove that this one was not revoked. But it may
+      // contain a revocation, so it is fetched once after the expiry.
       return (
         ocspResponses.some(({ producedAt }) => producedAt > certificate.notAfter) ||
         revocationLists.some((list) => list.thisUpdate > certificate.notAfter && isSignedBy(list, issuer))
@@ -134,8 +135,8 @@ export class RevocationData {
     }
     const question = { certificate, issuer, time: now, now, certificates: [] };
     const { state } = revocationStatus({ ...question, revocationLists, ocspResponses });
-    // If another address reported a revocation earlier, that address must be asked again.
     if (state !== 'good') return state !== 'unknown';
+    // The recent data says "good". If another address reported a revocation earlier, that address must be asked again.
     return revocationStatus({ ...question, ...this.lastKnownData(certificate, issuer) }).state === 'good';
   }
 
@@ -156,7 +157,7 @@ export class RevocationData {
     return this.awaited(certificate).length > 0;
   }
 
-  /** The host of an address in the certificate that is paused after a failure. */
+  /** Returns the first host in the certificate's addresses that is paused after a failure, for the error message. */
   silentHost({ ocspUrls, crlUrls }: CertificateData): string | undefined {
     const silent = [...ocspUrls, ...crlUrls].find((url) => this.isPaused(url));
     return silent && URL.canParse(silent) ? new URL(silent).host : silent;
@@ -168,8 +169,8 @@ export class RevocationData {
   }
 
   /**
-   * Pending requests to the certificate's addresses, also those about other certificates: a slow service is asked
-   * about this one only after it has answered them.
+   * Pending requests to the certificate's addresses. Requests about other certificates count as well, because a slow
+   * service is asked about this one only after it has answered those.
    */
   private awaited({ ocspUrls, crlUrls }: CertificateData): Request[] {
     const urls = new Set([...ocspUrls, ...crlUrls]);
@@ -233,8 +234,8 @@ export class RevocationData {
   }
 
   /**
-   * Tries to get an OCSP response even if a revocation list is sufficient. Long-term signatures prefer to store a
-   * response.
+   * Tries to get an OCSP response even if a revocation list already proves the status: a long-term signature stores the
+   * list only if there is no response.
    */
   async fetchAnswer(certificate: CertificateData, issuer: CertificateData): Promise<void> {
     for (const url of certificate.ocspUrls) {
@@ -290,15 +291,15 @@ export class RevocationData {
   }
 
   /**
-   * Runs `request`, unless `url` or `mark` is paused, and resolves to whether it succeeds within `PATIENCE_MS`. Callers
-   * that need the same data at the same time share one request.
+   * Runs `request`, unless `url` or `mark` is paused, and resolves to whether it succeeds within `PATIENCE_MS`. `mark`
+   * identifies the wanted data: callers that need the same data at the same time share one request.
    */
   private once(url: string, mark: string, request: () => Promise<void>): Promise<boolean> {
     if ([url, mark].some((key) => this.isPaused(key))) return Promise.resolve(false);
     const known = this.underWay.get(mark);
     if (known && known.beganAt >= this.refreshedAt.clock) return known.inTime;
     const beganAt = performance.now();
-    // `askAnew` has ended all pauses. A request from before must not pause its address again.
+    // When the user forces a refresh, `askAnew` ends all pauses. An older request that fails later must not start a new one.
     const mayPause = (): boolean => beganAt >= this.refreshedAt.clock;
     const isUnderWay = (): boolean => this.underWay.get(mark) === current;
     const semaphore = this.semaphoreOf(url);
@@ -384,7 +385,8 @@ export class RevocationData {
       isOlder(thisUpdate, before?.thisUpdate),
     );
     if (isOutdated) return { ...found, isOutdated };
-    // Share a "good" answer as well while a revocation list still contains the suspension that it ends.
+    // A "good" answer may end a suspension. Share it while a revocation list still contains the suspension, or other
+    // processes would rely on that list.
     const mustShare = verdict.state === 'revoked' || this.isSuspended(certificate, issuer);
     const sharedAs = this.shareNews(fileNameOf(mark), answer, {
       mustShare,

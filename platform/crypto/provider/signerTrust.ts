@@ -98,7 +98,8 @@ export async function checkSignerTrust(question: SignerQuestion): Promise<Signer
   const [first] = stamps;
   const firstService = first && checkChain(serviceQuestion(first, evidence));
   const mayCount = firstService && (firstService.state === 'valid' || isOnlyUnknown(firstService));
-  // Run both checks in parallel, as each may wait for slow services.
+  // The signer's result is not used here: the call fetches revocation data while the time-stamp services are checked, so
+  // that the next `judgeSigner` need not wait for slow services.
   const [{ provenTime, doubted }] = await Promise.all([
     judgeStamps(),
     mayCount && judgeSigner(first.token.time),
@@ -141,7 +142,7 @@ const isOnlyUnknown = (chain: ChainResult): boolean =>
   // "revocationUnknown" is the least grave fault. As `reason` is the gravest one, there are no others.
   chain.state === 'invalid' && chain.reason === 'revocationUnknown';
 
-/** The check whether a time-stamp service was trusted when it made the stamp. */
+/** Returns the parameters for checking whether a time-stamp service was trusted when it made the stamp. */
 const serviceQuestion = (
   { token, service: certificate }: StampByService,
   { certificates, ...revocation }: EvidenceObjects,

@@ -5,7 +5,6 @@ import type { CertificateData } from '../x509/certificate';
 import { checkChain } from './chainCheck';
 import { provider } from './provider';
 
-/** The time-stamp options that the caller sets. */
 export type CallerTimestampOptions = Omit<StampOrderMessage, 'providerFolder'>;
 
 export interface SigningOrder {

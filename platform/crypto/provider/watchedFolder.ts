@@ -25,7 +25,7 @@ export class WatchedFolder<T> {
   private files = new Map<string, Entry<T>>();
   private values: ReadonlyMap<string, T> = new Map();
   private mtimeNs: bigint | undefined;
-  /** The folder's modification time at the last call, and when this time was first seen (`performance.now()`). */
+  /** The folder's modification time, and when it was first seen (`performance.now()`). Needed if the clock was set back. */
   private seen: { readonly mtimeNs: bigint; readonly at: number } | undefined;
   /** Names of files that could not be opened. The next call tries again, since a disk may fail for a moment. */
   private unread: ReadonlySet<string> = new Set();

@@ -25,7 +25,6 @@ const threadFile = (): string => builtFile('cryptoThread.js');
 /** A batch uses at most one thread per core. The other two are for calls that must not wait for the batch. */
 const pool = new ThreadPool(threadFile, availableParallelism() + 2, availableParallelism());
 
-/** Runs an operation on files in a thread. */
 export function runInThread<Name extends keyof ThreadFunctions>(
   name: Name,
   message: Message<Name>,

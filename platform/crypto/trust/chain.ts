@@ -36,8 +36,8 @@ export interface ChainLink {
   /** The revocation is only a suspension, which may have ended since. "maybe" if no reason is given. */
   readonly isOnHold?: true | 'maybe';
   /**
-   * Only with "revocationUnknown": revocation data would clear the certificate, but has this date in the future. The
-   * computer's clock may be slow.
+   * Only with "revocationUnknown": the date of revocation data that would clear the certificate if it were not dated in
+   * the future. The computer's clock may be slow.
    */
   readonly clearedFrom?: Date;
   /** Until when the revocation data proves that the certificate was not revoked. */
@@ -194,8 +194,8 @@ export function validateChain(question: ChainQuestion): ChainResult {
 }
 
 /**
- * Whether `links` has fewer faults than `others`, counting only the gravest kind of fault in which they differ. A
- * chain that merely lacks revocation data may still prove to be valid.
+ * Whether `links` has fewer faults than `others`, counting only the gravest kind of fault in which they differ. So a
+ * chain that merely lacks revocation data is preferred, because it may still prove to be valid.
  */
 function isBetter(links: readonly ChainLink[], others: readonly ChainLink[]): boolean {
   const count = (all: readonly ChainLink[], fault: ChainFault): number =>
@@ -211,7 +211,7 @@ function isBetter(links: readonly ChainLink[], others: readonly ChainLink[]): bo
 
 /**
  * Returns the gravest fault that makes the certificate at index `member` invalid: its own or one of its issuers'.
- * Ignores faults that it only has as an issuer of the certificates before it.
+ * Ignores faults that only matter for the certificates before it: a certificate that is no CA may be valid itself.
  */
 export function gravestFault(
   links: readonly ChainLink[],
@@ -280,7 +280,7 @@ function checkPath({ certificates, end, hasIssuersNamesake }: Path, question: Ch
       const clearedUntil = nextUpdate && (nextUpdate < now ? nextUpdate : now);
       return { certificate, faults: [...faults], ...(clearedUntil && { clearedUntil }) };
     }
-    // For an expired certificate, missing revocation data is no additional fault: CAs drop it from their lists.
+    // CAs drop expired certificates from their lists, so missing revocation data is no additional fault for them.
     const isMissed = !faults.has('expired') && !wasCleared(certificate, issuer, { ...question, now });
     if (isMissed && !(i === 0 && skipsRevocationCheck(certificate, purpose))) {
       faults.add('revocationUnknown');

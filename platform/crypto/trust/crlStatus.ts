@@ -19,15 +19,15 @@ export type RevocationStatus =
   | {
       readonly state: 'good';
       readonly thisUpdate: Date;
-      /** Undefined if the certificate was revoked later than the time asked for, because that fact stays true. */
+      /** Undefined if the certificate was revoked only after the time asked for, because newer data cannot change that. */
       readonly nextUpdate?: Date;
     }
   | (Revocation & { readonly state: 'revoked'; readonly thisUpdate: Date })
   | {
       readonly state: 'unknown';
       /**
-       * The date of a list that would clear the certificate, but is dated in the future. The computer's clock may be
-       * slow.
+       * The date of a list that would clear the certificate if it were not dated in the future. The computer's clock may
+       * be slow.
        */
       readonly clearedFrom?: Date;
     };
@@ -64,21 +64,21 @@ export const mayBeBackdated = ({ reason }: Revocation): boolean =>
   reason === undefined || KEY_COMPROMISE.includes(reason);
 
 /**
- * Like `mayBeBackdated`, but for the CAs above a time-stamp or OCSP service: a revocation without a reason does not
- * count as theft.
+ * Like `mayBeBackdated`, but for the CAs above a time-stamp or OCSP service. RFC 3161 assumes theft only for the service
+ * itself, so the revocation of a CA must state it as the reason.
  */
 export const isKeyStolen = ({ reason }: Revocation): boolean => KEY_COMPROMISE.includes(reason);
 
 /**
  * Reads the certificate's status from a revocation list. The list must be signed with the key that signed the
- * certificate, because a CA that has changed its key keeps one list for each. To clear the certificate, the list must
+ * certificate, because a CA that has changed its key keeps one list per key. To clear the certificate, the list must
  * also be current and have no unknown critical extensions.
  */
 export function statusFromCrl(list: RevocationListData, question: StatusQuestion): RevocationStatus {
   const { certificate, issuer, now } = question;
   if (!sameName(list.issuer, certificate.issuer) || !isSignedBy(list, issuer)) return { state: 'unknown' };
-  // Without `cRLSign` the list can revoke, but not clear: the CA may have another certificate for this key that
-  // allows it to sign lists.
+  // If the issuer's certificate does not allow signing lists (`cRLSign`), the list clears nothing. Its revocations still
+  // count, because the CA may have another certificate for the same key that allows it.
   const mayClearAnybody = issuer.keyUsage?.includes('cRLSign') ?? true;
   const { thisUpdate, nextUpdate } = list;
   const entry = list.find(certificate);

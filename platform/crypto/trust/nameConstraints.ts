@@ -28,8 +28,8 @@ export function allowsNames({ permitted, excluded }: NameConstraints, certificat
 }
 
 /**
- * Whether `rule` covers `name`. Returns `unclear` if the name cannot be parsed; callers pass the value that makes such a
- * name forbidden.
+ * Whether `rule` covers `name`. Returns `unclear` if the name cannot be parsed: callers pass false for permitted names
+ * and true for excluded ones, so that such a name is forbidden.
  */
 function isWithin(name: GeneralName, rule: GeneralName, unclear: boolean): boolean {
   if (name.kind === 'directory' && rule.kind === 'directory') {

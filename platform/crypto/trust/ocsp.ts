@@ -62,7 +62,7 @@ export interface OcspAnswer extends SignedPart {
   readonly producedAt: Date;
   readonly entries: readonly OcspEntry[];
   readonly nonce?: Uint8Array;
-  /** The answer has an unknown critical extension. */
+  /** The answer has an unknown critical extension, so only a revocation in it counts. */
   readonly hasUnknownDemand: boolean;
   readonly certificates: readonly CertificateData[];
 }
@@ -95,7 +95,7 @@ export interface OcspCheck {
   readonly now?: Date;
   /** The nonce of the request. An answer with another nonce is refused; one without a nonce only has to be current. */
   readonly nonce?: Uint8Array;
-  /** More candidates for the responder's certificate. */
+  /** Candidates for the responder's certificate, in addition to those in the answer. */
   readonly certificates?: readonly CertificateData[];
   /** Used to check whether the responder's certificate is revoked. */
   readonly revocationLists?: readonly RevocationListData[];

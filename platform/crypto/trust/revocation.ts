@@ -33,7 +33,7 @@ export function revocationStatus({
   );
 }
 
-/** For sorting: data that already contains a later revocation has no `nextUpdate` and comes first. */
+/** Until when a "good" status is certain, for sorting. Without `nextUpdate`, no newer data can change it. */
 const endOf = (status: RevocationStatus): number =>
   (status.state === 'good' && status.nextUpdate?.getTime()) || Infinity;
 

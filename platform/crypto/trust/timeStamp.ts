@@ -156,7 +156,7 @@ export function verifyTimeStamp({
   token: TimeStampToken;
   /** The stamped bytes, or their digest by the hash that the token names. */
   stamped: Uint8Array | ((hash: HashName) => Uint8Array);
-  /** More candidates for the service's certificate. */
+  /** Candidates for the service's certificate, in addition to those in the token. */
   certificates?: readonly CertificateData[];
 }): TimeStampVerdict {
   const invalid = (reason: TimeStampRefusal): TimeStampVerdict => ({ state: 'invalid', reason });

@@ -38,7 +38,7 @@ export function isMeantFor(certificate: CertificateData, purpose: ChainPurpose):
   }
 }
 
-/** Extensions that are checked in this folder or that do not restrict a chain. */
+/** Extensions that a certificate may mark as critical: they are checked in this folder, or they do not restrict a chain. */
 const UNDERSTOOD = new Set<string>([
   ExtensionOid.subjectKeyIdentifier,
   ExtensionOid.authorityKeyIdentifier,
@@ -54,7 +54,8 @@ const UNDERSTOOD = new Set<string>([
   ExtensionOid.subjectSignTool,
   ExtensionOid.issuerSignTool,
   OCSP_NO_CHECK,
-  // Certificate policies can be ignored: they only matter together with the policyConstraints extension, which is not supported.
+  // These three concern certificate policies, which only restrict chains with the critical extension policyConstraints. Such
+  // chains are rejected, because that extension is not in this list.
   ExtensionOid.certificatePolicies,
   '2.5.29.33',
   '2.5.29.54',

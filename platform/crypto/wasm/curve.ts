@@ -79,7 +79,7 @@ const BITS: usize = ROOM * 2 + 8;
 /** Length of private keys, digests and coordinates in bytes. */
 let size: i32 = 0;
 let limbs: i32 = 0;
-/** Bytes of a number in memory: 8 for each limb, and a zero limb if their count is odd. */
+/** Bytes of a number in memory: 8 for each limb. An odd count is filled up with a zero limb, as `add` takes two at a time. */
 let width: usize = 0;
 /** Whether p is close to a power of two, which allows the faster multiplication of lib/products.ts. */
 let isFolded: bool = false;
@@ -97,7 +97,7 @@ function fromBytes(to: usize, from: usize): void {
   }
 }
 
-/** `from` must be reduced. */
+/** `from` must be a result of `reduce`, or else its limbs would overlap. */
 function toBytes(to: usize, from: usize): void {
   memory.fill(to, 0, 80);
   for (let i = 0; i < limbs; i++) {
@@ -146,7 +146,7 @@ function reduce(to: usize, a: usize, modulus: usize): void {
   if (!isLess(to, modulus)) copy(to, LESS);
 }
 
-/** Whether a < b, for reduced numbers. Leaves a - b in LESS. */
+/** Whether a < b. All limbs must be from 0 to 2^29 - 1. Also writes a - b to LESS, where `reduce` reads it. */
 function isLess(a: usize, b: usize): bool {
   let carry: i64 = 0;
   for (let i: usize = 0; i < width; i += 8) {
@@ -164,8 +164,8 @@ function isAllZero(a: usize): bool {
 }
 
 /**
- * Whether `a` is a multiple of p. Numbers here are at most about 2^15 times p, so the lowest limb rules out most of them
- * quickly.
+ * Whether `a` is a multiple of p. The lowest limb tells which multiple it would have to be. Numbers here are at most about
+ * 2^15 times p, so a larger multiple is ruled out without the slow `reduce`.
  */
 function isZero(a: usize): bool {
   const multiple = (load<i64>(a) * load<i64>(FIELD, INVERSE) + (1 << 15)) & MASK;
@@ -327,7 +327,7 @@ function invert(to: usize, a: usize, modulus: usize): void {
     store<i64>(D + length - 8, d);
     store<i64>(E + length - 8, e);
   }
-  // F is now 1 or -1
+  // F, the greatest common divisor, is now 1 or -1. With -1, D is the inverse with the wrong sign.
   if (load<i64>(F + length - 8) < 0) subtract(D, ZERO, D);
   reduce(to, D, modulus);
 }

@@ -3,7 +3,8 @@ import { PI } from './lib/substitution';
 
 export { DATA, DATA_LENGTH } from './lib/data';
 
-// Every eighth row of the matrix in R 34.11-2012, 5.4. `buildTable` computes the seven rows after each by halving its bytes.
+// Every eighth row of the matrix in R 34.11-2012, 5.4. `buildTable` computes the seven rows after each: it divides every byte
+// by x, modulo x^8 + x^4 + x^3 + x^2 + 1.
 const ROWS: usize = memory.data<u64>([
   0x8e20faa72ba0b470, 0xa011d380818e8f40, 0x90dab52a387ae76f, 0x9d4df05d5f661451, 0x86275df09ce8aaa8,
   0x456c34887a3805b9, 0xe4fa2054a80b329c, 0x70a6a56e2440598e,

@@ -122,7 +122,7 @@ export function readNameConstraints(value: Uint8Array): NameConstraints {
   return { permitted: names(constructedContextTag(0)), excluded: names(constructedContextTag(1)) };
 }
 
-/** Returns the URLs for the OID `method`, which stands for the CA's OCSP service or for the issuer's certificate. */
+/** Returns the URLs of one kind: `method` is the OID for the CA's OCSP services or for the issuer's certificate. */
 export function readInformationAccess(value: Uint8Array, method: string): string[] {
   return sequenceOf(value).flatMap((description) => {
     const [type, location] = childrenOf(description);
@@ -144,7 +144,6 @@ export function readPointUrls(value: Uint8Array): string[] {
 export const readAuthorityKeyId = (value: Uint8Array): Uint8Array | undefined =>
   sequenceOf(value).find(({ tag }) => tag === contextTag(0))?.body;
 
-/** An extension with its OID, as needed to encode it. */
 export interface TypedExtension extends Extension {
   readonly oid: string;
 }
@@ -175,7 +174,7 @@ function encodeKeyUsage(names: readonly string[]): Uint8Array {
   return derNamedBits(bits);
 }
 
-/** Encodes a period of `text` seconds from `now` on. If `text` is not positive, the period is over: only its end is written. */
+/** Encodes a period of `text` seconds from `now` on. Leaves out the start if it would not be before the end. */
 function encodeUsagePeriod(text: string, now: Date): Uint8Array {
   const seconds = Number(text);
   const end = new Date(now.getTime() + seconds * 1000);

@@ -1,4 +1,4 @@
-/** Keeps the value that a getter has computed as the object's own property, so that it is computed once. */
+/** Replaces a getter of `owner` with the value that it has computed, so that it runs only once. */
 export function cacheGetter<T>(owner: object, name: string, value: T): T {
   Object.defineProperty(owner, name, { value, enumerable: true });
   return value;

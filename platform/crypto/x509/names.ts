@@ -137,7 +137,7 @@ export function attributeOf(name: Uint8Array, oid: string): string | undefined {
 
 const FRIENDLY_ORDER = ['2.5.4.3', '2.5.4.11', '2.5.4.10', '1.2.840.113549.1.9.1'];
 
-/** More characters than the full name of any organisation has. An endless name would hide the message around it. */
+/** Longer names are cut off for display, or an endless one would hide the message around it. No organisation needs more. */
 const MOST_LETTERS = 300;
 
 /** The short name for display: the common name, else unit, organisation or e-mail address, else the first attribute. */

@@ -37,7 +37,6 @@ export function readInvalidityDate(
   return date ? { invalidSince: timeOf(readWhole(date.value, Tag.generalizedTime)) } : {};
 }
 
-/** Which certificates a CRL covers. */
 export interface CrlScope {
   readonly onlyUserCertificates: boolean;
   readonly onlyAuthorityCertificates: boolean;
@@ -199,8 +198,8 @@ class RevocationList implements RevocationListData {
     let fromIssuer = sameName(this.issuer, issuer);
     if (!fromIssuer && !indirect) return undefined;
     const bytes = this.#entries;
-    // Fast check for the usual case that the CRL does not contain the number. A match may be part of other data, so the entries
-    // are searched then.
+    // Fast check for the usual case that the CRL does not contain the serial number. If its bytes occur, they may be part of
+    // other data, so the entries are searched then.
     if (!Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).includes(Buffer.from(serial)))
       return undefined;
     for (let at = 0; at < bytes.length;) {

@@ -51,8 +51,8 @@ export class DocumentCipher {
   }
 
   /**
-   * Returns the same bytes as pdf-lib even for data that was never encrypted, such as signatures, because `XrefObjects`
-   * compares the two.
+   * Must return the same bytes as the decryption of pdf-lib, because `XrefObjects` compares the two. This includes data that
+   * was never encrypted, such as signatures, which pdf-lib "decrypts" as well.
    */
   private decrypt(method: Method, bytes: Uint8Array, ref: PDFRef): Buffer {
     if (method === 'None') return Buffer.from(bytes);

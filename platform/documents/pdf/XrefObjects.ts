@@ -14,7 +14,7 @@ import type { XrefTable } from './xref';
 import { bytesOfDecrypted, type PdfText, mapStrings } from './texts';
 
 interface ListedObject {
-  /** Whether `taken`, which pdf-lib has read and decrypted, is the same object. */
+  /** Whether this object is equal to `taken`, the copy that pdf-lib has read and decrypted. */
   isSameAs(taken: PDFObject): boolean;
 }
 

@@ -45,8 +45,8 @@ interface StreamParser extends Pick<PDFObjectParser, 'parseObject'> {
 const { parseObject } = PDFObjectParser.prototype as unknown as StreamParser;
 
 /**
- * Limits the total length of the objects in a stream: thousands of them could share the same long array, and each would be
- * parsed in full.
+ * Limits the total length of the objects in a stream. A hostile file could list the same long array as thousands of objects, and
+ * it would be parsed thousands of times.
  */
 Object.assign(PDFObjectStreamParser.prototype, {
   parseObject(this: StreamParser, ref: PDFRef): PDFObject {

@@ -1,8 +1,8 @@
 import { PDFDict, PDFName, PDFParser } from '@cantoo/pdf-lib';
 
 /**
- * Whether a file contains several versions of an object, or several documents. Only an intact cross-reference table tells which
- * of them readers show.
+ * Whether a file contains several versions of an object, or several documents. If its cross-reference table is damaged, nothing
+ * tells which of them readers show, so `openPdf` rejects it.
  */
 export async function hasSeveralRevisions(bytes: Buffer): Promise<boolean> {
   const parser = PDFParser.forBytesWithOptions(bytes);

@@ -35,7 +35,7 @@ export function readValidXref(
       if (isXrefStream(object)) continue;
       const listed = objects.find(ref);
       if (!listed) deleted.push(ref);
-      // Streams are not compared, because existing streams are never written again, only dictionaries.
+      // Streams need not be compared: `savePdf` may write a changed dictionary again, but never an existing stream.
       else if (!(object instanceof PDFStream || object instanceof PDFInvalidObject))
         isAsListed &&= listed.isSameAs(object);
     }

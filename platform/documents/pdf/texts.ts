@@ -26,8 +26,8 @@ export function mapStrings(
 }
 
 /**
- * Returns the bytes of a string that pdf-lib has decrypted. Unlike others, it contains no escape sequences, so `asBytes` would
- * misread a backslash.
+ * Returns the bytes of a string that pdf-lib has decrypted. Unlike a string as written in a file, it contains no escape
+ * sequences, so `asBytes` would misread a backslash.
  */
 export const bytesOfDecrypted = (text: PdfText): Buffer =>
   text instanceof PDFString ? Buffer.from(text.asString(), 'latin1') : Buffer.from(text.asBytes());

@@ -12,7 +12,6 @@ import {
 /** The location of an object: a byte offset, or an index in an object stream. */
 export type XrefEntry = { readonly at: number } | { readonly stream: number; readonly index: number };
 
-/** The cross-reference table of a PDF file. */
 export interface XrefTable {
   /** Byte offset of the newest section. */
   readonly start: number;

@@ -26,16 +26,16 @@ export interface XmlSignature {
   readonly isPartial: boolean;
   /** Digests of the signer's certificate, if the signature contains any. */
   readonly certificateDigests: readonly { readonly hashOid: string; readonly digest: Buffer }[];
-  /** Whether the document contains a certificate that may be the signer's, that is, one outside the other signatures. */
+  /** Whether there is a certificate that may be the signer's: in this signature, or outside all signatures of the document. */
   readonly hasCertificate: boolean;
   readonly keyInfo: XmlKeyInfo;
 }
 
 const CERTIFICATE = '*[local-name()="X509Certificate"]';
 
-/** Contracts have fewer signatures. Each one costs a pass over the document. */
+/** Limits the time for a hostile document, because each signature costs a pass over it. Contracts have fewer. */
 const MAX_SIGNERS = 20;
-/** Limit for all ds:Signature elements, including empty ones and countersignatures. */
+/** `isPartial` examines every ds:Signature, also empty ones and countersignatures, so their number is limited, too. */
 const MAX_SIGNATURES = 1000;
 
 /** Returns all signatures of the document. A signature that cannot be checked is replaced by a message for the user. */

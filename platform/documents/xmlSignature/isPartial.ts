@@ -8,7 +8,7 @@ const SCHEMA_HINTS = 'http://www.w3.org/2001/XMLSchema-instance';
 const CONTAINERS = 'Signature KeyInfo KeyValue X509Data Object Manifest SignatureProperties SignatureProperty'
   .split(' ')
   .map((name) => `self::ds:${name}`);
-/** Elements that should contain only other elements, but also contain text. */
+/** Elements of a signature that should contain only other elements, but also contain text. Such text may be unsigned. */
 const WITH_FREE_TEXT = `descendant-or-self::*[* or ${CONTAINERS.join(' or ')}][text()[normalize-space()]]`;
 
 /**

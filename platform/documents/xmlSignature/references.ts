@@ -6,8 +6,8 @@ import { canonicalBytes, DEFAULT_FORM, readCanonicalization, type Canonicalizati
 import { quoted, XmlSignatureError } from './XmlSignatureError';
 
 /**
- * ETSI TS 101 903, 7.2.4. The namespace is checked because other documents may use this name for the second party's
- * signature.
+ * ETSI TS 101 903, 7.2.4. The namespace is checked, too, because a contract may have an element of the same name for the
+ * signature of the second party.
  */
 const COUNTERSIGNATURE =
   '*[local-name()="CounterSignature" and starts-with(namespace-uri(), "http://uri.etsi.org/01903/")]';
@@ -34,7 +34,7 @@ export interface Reference {
   readonly digest: Buffer;
 }
 
-/** Documents have fewer references. Each one costs a pass over the document. */
+/** Limits the time for a hostile signature, because each reference costs a pass over the document. Real ones have fewer. */
 const MAX_REFERENCES = 20;
 
 export const elementsOf = (parent: XmlElement, path: string): XmlElement[] =>
@@ -76,7 +76,7 @@ function readTransforms(transforms: readonly XmlElement[]): Pick<Reference, 'lef
   return { leftOut, form: DEFAULT_FORM };
 }
 
-/** Whether the transform is the only supported XPath filter, which excludes all signatures. */
+/** Whether the transform is the XPath filter that excludes all signatures. Other XPath filters are not supported. */
 function isSignatureFilter(transform: XmlElement): boolean {
   if (transform.attr('Algorithm')?.value !== XPATH_FILTER) return false;
   const filter = transform.get('ds:XPath', NAMESPACES) as XmlElement | null;

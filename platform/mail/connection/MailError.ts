@@ -2,7 +2,8 @@ import { connectionFailure } from '../../http/HttpError';
 import type { MailServer } from './MailServer';
 
 /**
- * The status number of each failure. Failed logins are counted by it, and texts for the user are chosen by it; 0 means success.
+ * The status number of each failure; 0 means success. Callers choose the text for the user by this number, and use it to count
+ * wrong logins.
  */
 const STATUSES = {
   /** The connection failed or broke. */

@@ -1,6 +1,5 @@
 import { contextWith } from '../../http/connection';
 
-/** How to reach a mail server and log in. */
 export interface MailServer {
   readonly hostname: string;
   readonly port: number;
@@ -19,9 +18,12 @@ export interface MailServer {
 export interface MailTimeouts {
   readonly connectMs: number;
   readonly greetingMs: number;
-  /** After the greeting, also in the middle of a letter. */
+  /** Maximum time without any data after the greeting, even in the middle of a letter. */
   readonly silenceMs: number;
-  /** After a whole letter was sent. The server may scan it for viruses first, and after a timeout it would be sent twice. */
+  /**
+   * Maximum time until the server accepts a letter that was sent completely. It may scan the letter for viruses first, and after
+   * a timeout the letter could be sent twice.
+   */
   readonly acceptanceMs: number;
 }
 

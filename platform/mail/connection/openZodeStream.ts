@@ -5,7 +5,7 @@ import type { MailServer } from './MailServer';
 
 type Protocol = 'imap' | 'pop3' | 'smtp';
 
-/** With STARTTLS, openssl reads the greeting of the server itself. The client gets this one instead. */
+/** With STARTTLS, openssl does not pass on the greeting of the server. The mail client waits for one, so it gets this text. */
 const GREETINGS: Readonly<Record<Protocol, string>> = {
   imap: '* OK ready\r\n',
   pop3: '+OK ready\r\n',

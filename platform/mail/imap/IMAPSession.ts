@@ -189,8 +189,8 @@ export class IMAPSession {
   }
 
   /**
-   * Returns all letters that may be among the wanted ones. One search for many letters saves the server from scanning a large
-   * folder for each.
+   * Returns the wanted letters, and possibly others, which the caller has to filter out. One search for many letters saves the
+   * server from scanning a large folder for each.
    */
   findManyAsync(
     path: string,
@@ -274,8 +274,8 @@ export class IMAPSession {
   }
 
   /**
-   * Creates a folder for the special use of this flag, such as \Sent. The server may ignore the special use; only the list of
-   * folders shows it.
+   * Creates a folder for the special use of this flag, such as \Sent. Some servers silently create an ordinary folder instead, so
+   * check the list of folders afterwards.
    */
   createSpecialFolder(path: string, flag: number): Promise<void> {
     return this.inTurn(async (client) => {

@@ -18,7 +18,7 @@ import type {
   StoreFlagsKind,
 } from './types';
 
-/** Commands of `IMAPSession`. Those with UIDs apply to the folder that is open. */
+/** The functions in this file run the commands of `IMAPSession`. UIDs refer to the folder that is open. */
 
 export const BY_UID = { uid: true } as const;
 
@@ -29,8 +29,8 @@ export const goneError = (client: ImapClient, uid: number): MailError =>
   new MailError('gone', `${client.host}: письма с номером ${uid} больше нет на сервере`);
 
 /**
- * Fetches data of these letters. Entries without a size are dropped: servers also report, unasked, the flags that other programs
- * change.
+ * Fetches data of these letters. Drops entries without a size: these do not belong to the result, but report flag changes by
+ * other programs, which the server may send at any time.
  */
 export const fetchSized = async (client: ImapClient, uids: readonly number[], query: FetchQueryObject) =>
   (await client.fetchAll(uids.join(), { ...query, uid: true, size: true }, BY_UID)).filter(
@@ -97,8 +97,8 @@ export async function identify(client: ImapClient, uids: readonly number[]): Pro
 }
 
 /**
- * Returns the error for a search without a result. The library does not say whether the server has rejected the search or the
- * connection has just broken.
+ * Returns the error for a failed search. The library does not say whether the server has rejected the search or the connection
+ * has just broken.
  */
 const noSearch = (client: ImapClient): MailError =>
   client.usable
@@ -112,7 +112,7 @@ async function search(client: ImapClient, queries: readonly SearchObject[]): Pro
   return identify(client, uids);
 }
 
-/** Returns letters that may be among the wanted ones. Servers also find a Message-ID that only contains the wanted one. */
+/** Returns the wanted letters, and possibly others: servers also find longer Message-IDs that contain the wanted one. */
 export async function findLetters(
   client: ImapClient,
   wanted: readonly Pick<MessageIdentity, 'messageId' | 'size'>[],

@@ -127,7 +127,7 @@ export function imapFailure(error: unknown, host: string): MailError {
 const codeOf = ({ serverResponseCode, response }: ImapFailure): string | undefined =>
   (serverResponseCode ?? response?.attributes?.[0]?.section?.[0]?.value)?.toUpperCase();
 
-/** Whether the server limits the rate of commands. The next one would fail the same way after a long wait. */
+/** Whether the server limits the rate of commands. The next command would fail the same way after a long wait. */
 export const isThrottled = ({ cause }: MailError): boolean => (cause as ImapFailure)?.code === THROTTLED;
 
 /** RFC 3501, 7.1: the target folder of a letter does not exist. */

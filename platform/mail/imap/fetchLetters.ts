@@ -98,7 +98,8 @@ async function fetchSmall(inFolder: InFolder, uids: readonly number[], pace: Pac
       return given;
     });
     const letters = found.flatMap(({ uid, source }) => (source?.length ? { uid, content: source } : []));
-    // A letter may come twice: with its text, and without it if another program has just changed its flags. It is not empty then.
+    // A letter is empty if the server lists it, but never with a text. If another program has just changed the flags of a letter,
+    // the server lists it twice, once without its text.
     const given = new Set(letters.map(({ uid }) => uid));
     const shown = new Set(found.map(({ uid }) => uid));
     const empty = uids.filter((uid) => shown.has(uid) && !given.has(uid));

@@ -38,8 +38,8 @@ export const listedPath = (client: ImapClient, listed: { path: string; pathAsLis
 };
 
 /**
- * Runs a library command with a folder name. The library would encode a bare "&", but the server knows the folder only by the
- * unencoded name. The library sends names unencoded while UTF-8 is marked as enabled.
+ * Runs a library command with a folder name. If the server lists the name with a bare "&", the library must not encode it, or
+ * else the server would not find the folder. So UTF-8 is marked as enabled while the command runs.
  */
 export async function withFolderName<T>(
   client: ImapClient,

@@ -4,9 +4,9 @@ import type { ListResponse } from 'imapflow';
 const USUAL = new Set(['\\Sent', '\\Drafts', '\\Trash']);
 
 /**
- * Returns a check whether the special use of a folder is reliable. If the server does not mark it, the library guesses it by the
- * name. A guess counts only at the top level and directly in INBOX (not for "Clients/Sent"). If the server marks other folders,
- * it counts only for the `USUAL` ones.
+ * Returns a check whether the special use of a folder is reliable. It is if the server marks the folder. If the library has
+ * guessed it from the name, it counts only at the top level and directly in INBOX (not for "Clients/Sent"). If the server marks
+ * any other folder, only guesses for `USUAL` folders count.
  */
 export function createSpecialUseCheck(listed: readonly ListResponse[]): (folder: ListResponse) => boolean {
   const isMarked = ({ specialUse, specialUseSource }: ListResponse) =>

@@ -1,8 +1,8 @@
 const [CR, LF] = [13, 10];
 
 /**
- * Ends every line with CRLF, as letters are sent, signed and stored on servers; with other line ends, their size on the server
- * would differ. `before` is the byte that precedes `bytes`.
+ * Ends every line with CRLF, as in letters that are sent, signed or stored on a server. With other line ends, the letter would
+ * have another size on the server, and the program would not recognise it there. `before` is the byte that precedes `bytes`.
  */
 export function withCrlf(bytes: Uint8Array, before = 0): Uint8Array {
   const bare: number[] = [];

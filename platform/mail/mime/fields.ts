@@ -15,7 +15,7 @@ export interface Entity {
 
 /** In bytes. Enough for a letter to ten thousand recipients. */
 export const MAX_HEADER = 1 << 23;
-/** Bytes to read first. Most headers fit, and reading more of a letter with attachments would take as long as parsing it. */
+/** Bytes to read first, enough for most headers. Reading whole letters to find their headers would be slow. */
 const USUAL_HEADER = 1 << 14;
 
 const FIELD = /^([!-9;-~]+)[ \t]*:[^\r\n]*(?:\r?\n[ \t][^\r\n]*)*/gm;

@@ -1,7 +1,7 @@
 import { defaultTreeAdapter, Parser, type DefaultTreeAdapterMap, type Token } from 'parse5';
 import { cssNestingDepth } from './cssNestingDepth';
 
-/** Twice the depth that browsers keep. With some thousand levels, they take minutes or crash. */
+/** Maximum number of levels, twice as many as browsers keep. With some thousand levels, browsers take minutes or crash. */
 const MAX_DEPTH = 1000;
 
 /** Per element. Real pages have some dozens at most. */
@@ -9,7 +9,10 @@ const MAX_ATTRIBUTES = 1000;
 
 const count = (text: string, sign: RegExp): number => text.match(sign)?.length ?? 0;
 
-/** Many brackets alone are harmless: large newsletters have thousands of rules, but hardly any nested ones. */
+/**
+ * Whether style rules are nested too deep. Many brackets alone do not prove it: large newsletters have thousands of rules, but
+ * hardly any nested ones.
+ */
 const isTooDeep = (css: string): boolean =>
   count(css, /[{([]/g) > MAX_DEPTH && cssNestingDepth(css) > MAX_DEPTH;
 
@@ -37,7 +40,7 @@ class DepthMeter extends Parser<DefaultTreeAdapterMap> {
       insertTextBefore: () => {},
     };
     super({ treeAdapter, scriptingEnabled: false });
-    // Stops at too many attributes, because parsers and HTML cleaners take quadratic time for those of one element.
+    // Stops at an element with too many attributes, because parsers and HTML cleaners take quadratic time for them.
     const tokenizer = this.tokenizer as unknown as TokenizerInternals;
     const create = tokenizer._createAttr.bind(tokenizer);
     tokenizer._createAttr = (start) => {

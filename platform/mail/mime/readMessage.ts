@@ -154,7 +154,7 @@ class Parser extends MailParser {
   createNode(part: Part): unknown {
     const depth = part.parentNode ? (this.depths.get(part.parentNode) ?? 0) + 1 : 0;
     this.depths.set(part, depth);
-    // Limits the headers of parts. That of the letter itself, which may name ten thousand recipients, was read before.
+    // Limits the headers of parts only: the header of the letter itself, which may name ten thousand recipients, is already read.
     this.splitter.maxHeadSize = MAX_PART_HEADER;
     if (depth > MAX_DEPTH) this.splitter.destroy(new Error('Too many parts within one another'));
     const isAmongFiles = part.parentNode && part.parentNode.multipart === 'mixed';
@@ -265,7 +265,7 @@ class Attachments {
   }
 }
 
-/** In bytes. The parser can only be stopped between two chunks. Letters in files are read in chunks of the same size. */
+/** In bytes. The parser gets the letter in chunks of this size, because it can only be stopped between two chunks. */
 const PIECE = 1 << 16;
 
 /** Throws if the letter has too much text, because the parser keeps all text in memory. */

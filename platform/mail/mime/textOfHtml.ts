@@ -14,8 +14,8 @@ const INLINE = /^<\/?(a|abbr|b|big|code|em|font|i|ins|del|mark|s|small|span|stro
 
 const INVISIBLE = /[\u00AD\u034F\u200B\u2060\uFEFF]/g;
 /**
- * Newsletters fill the rest of the preview line with these characters. Between letters, the first two have a meaning, so they are
- * removed only between spaces.
+ * Newsletters fill the rest of the preview line with these invisible characters. They are removed only between spaces, because
+ * the first two have a meaning inside words and emoji.
  */
 const PREVIEW_PADDING = /(^|\s)[\u200C\u200D\u2007\u2800]+(?=\s|$)/g;
 

@@ -56,7 +56,7 @@ export async function unwrapSmime(letter: SourceRange, folder: string): Promise<
     // Gateways can only add text around the outermost layer. Further inside, all parts come from the sender.
     const amongLines = count === 0 ? await unwrapGatewayNotice(inside) : undefined;
     const layer = await openLayer(amongLines?.letter ?? inside, folder);
-    // If a part with a file name does not open, it is an encrypted document, and the text is the letter itself.
+    // A named part that does not open is an encrypted document: it stays an attachment, and the text around it is the letter.
     if (!layer || (amongLines && !layer.inside && isNamedAsFile(amongLines.letter))) break;
     if (amongLines) ({ letter: inside, lines } = amongLines);
     // A single invalid signature makes the result invalid, because the letter was changed on its way.
@@ -89,7 +89,10 @@ async function openLayer(entity: Entity, folder: string): Promise<Layer | undefi
   return layer?.inside && isNamedAsFile(entity) && !(await isLetter(layer.inside)) ? undefined : layer;
 }
 
-/** Whether a named file contains a letter: it has Content-* fields, but no From field, which only the outer header has. */
+/**
+ * Whether a signed or encrypted file contains the content of this letter, which has Content-* fields, but no From field: the
+ * sender is in the outer header. A file with both is another letter, sent as an attachment.
+ */
 async function isLetter(content: SourceRange): Promise<boolean> {
   const { fields } = await splitEntity(content);
   return fields.some(isContentField) && !fields.some(({ name }) => name === 'from');
@@ -154,7 +157,7 @@ async function load(data: LetterSource): Promise<cms.SignedData> {
   return signedData;
 }
 
-/** More than any real letter has. Each signer is verified and stored. */
+/** More than any real letter has. Without a limit, a letter with thousands of signers would take long to verify. */
 const MAX_SIGNERS = 20;
 
 async function check(signedData: cms.SignedData, folder: string): Promise<Partial<Protection>> {

@@ -21,7 +21,7 @@ const SYSTEM_CODES = /^\d{3}[ -]\d\.(3\.[12]|4\.5)\b/;
 /** The mailbox of a recipient is full, so a smaller letter would not help. */
 const FULL_MAILBOX = /^\d{3}[ -](\d\.2\.2\b|(?!\d\.).*(quota|mailbox.{0,20} full))/i;
 
-/** RFC 5321, 4.5.3.1.10: too many recipients for one letter. It can only be sent in several parts. */
+/** RFC 5321, 4.5.3.1.10: too many recipients for one letter. It can only be sent to some of them at a time. */
 const MANY_RECIPIENTS = /^452[ -](4\.5\.3\b|.*too many recipients)/i;
 
 /** RFC 4954: the server requires a login, or a more secure one. */

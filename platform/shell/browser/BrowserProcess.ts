@@ -16,7 +16,7 @@ export interface BrowserSettings {
   readonly profileFolder: string;
   readonly windowClass: string;
   readonly display: 'headless' | 'x11' | 'wayland' | 'system';
-  /** All pages share one process, and crash together. */
+  /** Runs all pages in one process, so they crash together. Not set for printing, where pages render in parallel. */
   readonly isOneProcess?: boolean;
   /** Opens a debugging port on loopback, for tests. */
   readonly hasTestPort?: boolean;
@@ -64,8 +64,8 @@ function displaySwitches({ display, windowClass }: BrowserSettings): string[] {
 }
 
 /**
- * Features to turn off. The last three cost a process each: a spare one for the next site, and those
- * for the address bar's suggestions.
+ * Features to turn off. Each of the last three would start a process that this program does not need: one in reserve
+ * for the next site, and two for the suggestions of the address bar.
  */
 const UNUSED_FEATURES = [
   'Translate',
@@ -95,7 +95,10 @@ export class BrowserProcess {
   readonly #child: ChildProcess;
   readonly #settings: BrowserSettings;
   #awaitPage: ((page: NewPage) => void) | undefined;
-  /** Keeps the pages of a headless browser out of the profile. For windows, the switch `--incognito` does that. */
+  /**
+   * Id of the browser context for the pages of a headless browser, which keeps their data out of the profile. Undefined for
+   * windows, where the switch `--incognito` does that.
+   */
   #context: string | undefined;
   #output = '';
   #refusal: (typeof REFUSALS)[number] | undefined;
@@ -222,8 +225,8 @@ export class BrowserProcess {
 
   /**
    * Opens a page in its own window; calls must not overlap. `onNew` is called before the page sends its
-   * first request. In a headless browser, the page starts empty and the caller must navigate it to
-   * `url`: some of these browsers run no commands in a page while its first request waits for an answer.
+   * first request. A headless browser opens an empty page, and the caller must then navigate it to `url`.
+   * Otherwise, some headless browsers would run no commands in the page until its first request is answered.
    */
   async openPage(url: string, onNew: (page: NewPage) => void = () => {}): Promise<NewPage> {
     const opened = deferred<NewPage>();
@@ -231,8 +234,8 @@ export class BrowserProcess {
       onNew(page);
       opened.resolve(page);
     };
-    // Usually a new page is reported before it loads anything. If it loads without that, a policy keeps
-    // this program from controlling pages.
+    // Normally, the browser reports a new page before the page sends its first request. If the request comes
+    // first, a policy forbids this program to control pages.
     let offLoading = (): void => {};
     const unreachable = new Promise<never>((_, reject) => {
       offLoading = this.pipe.on('Fetch.requestPaused', ({ request }) => {
@@ -250,8 +253,8 @@ export class BrowserProcess {
   }
 
   /**
-   * Opens a window without tabs and address bar. This takes the command line of another start of the
-   * browser program, so it is passed to the running browser, or else the program is started again.
+   * Opens a window without tabs and address bar. The browser does that only for a second start of its program.
+   * `passCommandLine` imitates such a start. If that fails, the program is really started again.
    */
   async #callForWindow(url: string): Promise<void> {
     const { program, profileFolder } = this.#settings;

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { ShellError } from '../ShellError';
 
-/** Programs on PATH or full paths, in order of preference. The first one bypasses Debian's start script. */
+/** Programs on PATH or full paths, in order of preference. On Debian, `chromium` is only a script that starts the first one. */
 const LINUX = [
   '/usr/lib/chromium/chromium',
   'chromium',
@@ -26,7 +26,6 @@ const MAC = ['Google Chrome', 'Microsoft Edge', 'Chromium'].map(
 
 const CANDIDATES: Partial<Record<NodeJS.Platform, readonly string[]>> = { win32: WINDOWS, darwin: MAC };
 
-/** Returns the path of the first installed browser. */
 export function findBrowser(candidates = CANDIDATES[process.platform] ?? LINUX): string {
   const folders = (process.env.PATH ?? '').split(delimiter);
   for (const name of candidates) {

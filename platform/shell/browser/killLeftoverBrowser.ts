@@ -13,8 +13,8 @@ export function isBrowserOf(profileFolder: string, pid: number): boolean | undef
 }
 
 /**
- * Kills a browser that still uses this profile although its program was killed. Most browsers end
- * when their pipes close, but one that does not would block every later start.
+ * Kills a browser that still runs with this profile after an earlier process of this program was killed.
+ * Most browsers end when their pipes close, but one that does not would block every later start.
  */
 export function killLeftoverBrowser(profileFolder: string): void {
   if (process.platform === 'win32') return;

@@ -95,8 +95,8 @@ export function prepareProfile(folder: string): void {
 }
 
 /**
- * Deletes the folders that `prepareProfile` has renamed. That works only after another start as root,
- * which gives the files back to the user.
+ * Deletes the folders that `prepareProfile` has renamed. They contain files of root, which the user cannot
+ * delete, so they remain until the program is started as root again.
  */
 function removeFormer(folder: string): void {
   const former = new RegExp(`^${basename(folder)}-\\d+$`);
@@ -130,7 +130,10 @@ function prepare(folder: string): void {
   }
 }
 
-/** The lock is a symbolic link to "HOST-PID". If the host differs, the browser asks a question instead of starting. */
+/**
+ * Whether the lock in the profile is left over from a browser that no longer runs, or from another computer. The lock is a
+ * symbolic link to "HOST-PID". If the host differs, the browser would ask the user a question instead of starting.
+ */
 function isLockStale(folder: string): boolean {
   let owner: string;
   try {

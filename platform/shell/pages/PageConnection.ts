@@ -23,7 +23,7 @@ export interface PageEvents {
   message(name: string, data: unknown): void;
   /** The page, or a frame in it, tried to open this address. */
   link(url: string): void;
-  /** Suppressed keys, and drags and double clicks on the title bar or borders. */
+  /** The user pressed a suppressed shortcut, dragged the title bar or a border, or double-clicked the title bar. */
   guard(message: Extract<FromPage, { kind: 'key' | 'grip' | 'toggleMaximize' }>): void;
   /** The user closes the window. The page stays until `answer` says whether it may end. */
   closing(answer: (mayLeave: boolean) => Promise<void>): Promise<void>;
@@ -85,7 +85,10 @@ export class PageConnection {
     await this.#pipe.send('Page.navigate', { url }, this.#session);
   }
 
-  /** Resolves when the page is idle, at the latest after `limitMs`. Most pages draw their content only after loading. */
+  /**
+   * Resolves when the page is idle, at the latest after `limitMs`. Most pages draw their content only after the "load" event, so
+   * a window that is shown at once would be empty.
+   */
   async atRest(limitMs: number): Promise<void> {
     const expression = `new Promise((resolve) => requestIdleCallback(() => resolve(), { timeout: ${limitMs} }))`;
     await this.#pipe
@@ -137,7 +140,8 @@ export class PageConnection {
     pipe.on(
       'Page.loadEventFired',
       () => {
-        // Simulates a user action: without one, the browser closes a page without asking it.
+        // Simulates a user action. Before the first one, the browser ignores "beforeunload" listeners, so the page could not
+        // keep its window from closing.
         pipe.send('Runtime.evaluate', { expression: '0', userGesture: true }, session).catch(() => {});
         // Every page reports "ready" before it has loaded. If this one did not, the browser shows its own error page.
         if (this.#isReady) events.loaded();

@@ -41,7 +41,10 @@ export type Tell = (message: FromPage) => void;
 
 /** Functions in the page that this process calls. */
 export interface PageEar {
-  /** If `length` is set, `data` came before as JSON text in calls of `piece`. `length` is that of the whole text. */
+  /**
+   * Passes a message to the page. The data of a long message comes before, as JSON text in calls of `piece`. `data` is undefined
+   * then, and `length` is the length of the whole text.
+   */
   message(name: string, data: unknown, length?: number): void;
   /** A chunk of a long message's JSON text. A call of `message` follows the last chunk. */
   piece(text: string): void;

@@ -21,7 +21,7 @@ export interface HelperCalls {
   isTrayShown: [null, boolean];
   /**
    * Resolves when the message is on the screen. It stays there until the user closes it, even after this process ends. On
-   * Windows it would end with this process, so there the call resolves only when the user has closed it.
+   * Windows, the message would disappear with this process, so the call resolves only when the user has closed the message.
    */
   message: [Message, void];
   notify: [{ id: number; title: string; text: string; appName: string; icon: string }, void];
@@ -57,7 +57,10 @@ interface Waiting {
 export class HelperProcess {
   readonly #how: HelperProgram;
   readonly #onEvent: (event: HelperEvent) => void;
-  /** Called when the helper ends unexpectedly, except right after its start. Its tray icon is gone then. */
+  /**
+   * Called when the helper ends unexpectedly, so that the tray icon can be shown again. Not called right after the start of the
+   * helper, because it would only fail again.
+   */
   readonly #onLost: () => void;
   readonly #waiting = new Map<number, Waiting>();
   #child: ChildProcess | undefined;

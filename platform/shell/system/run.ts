@@ -8,7 +8,7 @@ interface RunOptions {
 
 /**
  * Runs a program until it ends, and rejects with its error output if it fails. Some programs that open a file run until
- * the file is closed: with `limitMs`, a program that still runs after this time has succeeded.
+ * the file is closed: with `limitMs`, a program that still runs after this time counts as successful.
  */
 export function run(
   program: string,
@@ -30,7 +30,7 @@ export function run(
     child.on('exit', (code) => {
       clearTimeout(timer);
       if (code === 0) resolve();
-      // The last line is the actual error. The lines before it list what was tried.
+      // Reports only the last line of the output, which is the actual error. The lines before it list what the program has tried.
       else reject(new Error(output.trim().split('\n').pop() || `${program} failed (code ${code})`));
     });
     if (limitMs !== undefined) child.unref();

@@ -9,10 +9,10 @@ import { isFolderThere, userFolder } from './userFolder';
 /** Links that may be opened. Other schemes could start programs. */
 const OPENED_SCHEMES = ['http:', 'https:', 'mailto:'];
 
-/** Systems count two clicks within about this time as one double click. */
+/** Two requests for the same dialog within this time come from a double click, so the second one is ignored. */
 const DOUBLE_CLICK_MS = 500;
 
-/** Adds a message for the user, because the system's own is rarely clear. */
+/** Opens a file or link. If that fails, adds a message for the user to the system's own message, which is rarely clear. */
 const openWithProgram = (what: string): Promise<void> =>
   system.open(what).catch((cause: Error) => {
     throw new Error(`В системе нет подходящей программы, или она не запустилась: ${cause.message}`);

@@ -5,7 +5,6 @@ export interface SystemServices extends Pick<
   DesktopShell,
   'setTray' | 'notify' | 'openPath' | 'revealPath' | 'openLink' | 'registerUrlScheme'
 > {
-  /** Whether the system shows the tray icon. */
   isTrayShown(): Promise<boolean>;
   /** Returns an empty list if cancelled, and undefined without a display. */
   askForPaths(dialog: Dialog): Promise<readonly string[] | undefined>;

@@ -20,7 +20,7 @@ const UNSEEN_DRAWING_LIMIT_MS = 300;
 export interface WindowHost {
   readonly origin: string;
   readonly system: WindowSystem;
-  /** Whether the user can show a hidden window again, which takes a tray icon. */
+  /** Whether the user can show a hidden window again. For this, the desktop must show the tray icon. */
   readonly canBringBack: () => Promise<boolean>;
   /** Called if the window has closed although it should only have been hidden. */
   readonly onLost: (window: BrowserWindow) => void;
@@ -174,8 +174,8 @@ export class BrowserWindow implements ShellWindow {
   }
 
   /**
-   * Whether the window may load this URL. Waits until the page is prepared, because the browser
-   * requests the URL while it is still creating the window.
+   * Whether the window may load this URL. The browser requests it while it is still creating the window,
+   * so the answer waits until the scripts that must run before those of the page are installed.
    */
   async mayLoad(url: string, allowsReload: boolean): Promise<boolean> {
     await this.#prepared;

@@ -5,7 +5,8 @@ import { deferred } from '../deferred';
 export const headlessWindows: WindowSystem = {
   canDropFrames: true,
   expect(shape, owner) {
-    // All pages share one browser window, which takes its size from the latest page.
+    // All pages share one browser window, and each new page sets its size. Therefore the next page is opened only when this one
+    // has done so.
     const found = deferred();
     return {
       found: found.promise,

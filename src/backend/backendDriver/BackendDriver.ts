@@ -5,7 +5,10 @@ const LONGEST_PAUSE_MS = 60_000;
 /** A worker that has run this long counts as healthy again: the next restart comes at once. */
 const HEALTHY_AFTER_MS = 60_000;
 const STOP_TIMEOUT_MS = 3000;
-/** How long `stop` waits for a killed process. Limited, because the process cannot end while it waits for a network drive. */
+/**
+ * How long `stop` waits for a killed process. A process that is blocked by an unreachable network drive may not end, but the
+ * program must quit all the same.
+ */
 const KILL_TIMEOUT_MS = 500;
 /** Threads for file access. Node.js has only 4 by default, and a single unreachable network drive would block them all. */
 const FILE_THREADS = '64';

@@ -18,7 +18,10 @@ import { generateCallId } from '../../shared/generateCallId';
 export interface RouterHost {
   /** Sends a message to the page of the main window. Does nothing if there is no window. */
   sendToPage(name: string, data: unknown): void;
-  /** Runs a request of a worker. Busy marks and pending web commands are recorded for each `worker`. */
+  /**
+   * Runs a request of a worker in the main process. Some requests create busy marks or pending web commands, which belong to
+   * `worker` and are deleted when it ends.
+   */
   runMainRequest<K extends keyof MainRequests>(
     name: K,
     data: Params<MainRequests, K>,
@@ -26,8 +29,8 @@ export interface RouterHost {
   ): void;
   isMainRequest(name: string): name is keyof MainRequests;
   /**
-   * Called when a worker has ended, to delete its busy marks and pending web commands. `calls` has the names of unfinished
-   * functions.
+   * Called when a worker has ended, to delete its busy marks, which make the program ask before it quits, and its pending web
+   * commands. `calls` has the names of the functions that the worker was still running.
    */
   onWorkerLost(worker: ChildProcess, calls: readonly string[]): void;
 }

@@ -19,8 +19,8 @@ logUnhandledErrors();
 openStores('worker');
 setupApiProcessing(workerFunctions);
 try {
-  // Syncs skip accounts with repeated errors, and those being deleted. Include them again: the previous worker may have been
-  // killed during a deletion.
+  // Syncs skip accounts with a high error count. `deleteMailAccount` sets a high one to keep syncs away. If the previous worker
+  // was killed during a deletion, the account would get no new mail without this reset.
   dataBase.clearAllMailAccountsErrorCount();
 } catch (error) {
   console.error(error);
@@ -28,7 +28,8 @@ try {
 const jobs = backendJobs();
 if (APP_WITH_MAIL) scheduleSignerVerification();
 endWithMainProcess(async () => {
-  // The main process cancels the commands of web services before it quits. Some are left only if it has crashed.
+  // Normally, the main process has already cancelled the commands of web services. If it has crashed, they must be cancelled
+  // here.
   await Promise.all([cancelServiceCommands(true), breakOffBatches(), ...jobs.map((job) => job.Shutdown())]);
   await lettersDone();
   await waitForCopyUploads();

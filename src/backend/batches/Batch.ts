@@ -22,17 +22,17 @@ export interface Batch {
   readonly selectedPath: string;
   /** Folder for results of the whole batch, such as its archive. */
   readonly folder: string;
-  /** If empty, no copies are made. */
+  /** Folder for additional copies of the results. If empty, no copies are made. */
   readonly pathCopy: string;
   readonly isDeleting: boolean;
   /**
-   * Documents that are deleted together with their detached signatures. Any other document is deleted only if it has a request of
-   * its own.
+   * Documents that are not signed themselves, because the new signature is added to their detached signature files. If the batch
+   * deletes its source files, it deletes these documents too. Documents of other signature files are kept.
    */
   readonly signedDocuments: ReadonlySet<string>;
   /** Each signed file is packed into an archive of its own, together with its signature. */
   readonly isEachArchived: boolean;
-  /** Signing is followed by other steps, which need a folder for intermediate files. */
+  /** Signing is followed by archiving or encryption, which need a folder for intermediate files. */
   readonly hasSteps: boolean;
   /** Each document is packed together with its detached signature, and the archive is encrypted. */
   readonly isDetachedSignAndEncrypt: boolean;

@@ -10,7 +10,7 @@ import { archiveAsSigned } from './originals';
 import { journalStep, withResultFolderCheck, stepOf } from './steps';
 
 interface BatchArchive {
-  /** The plain, the encrypted and the copied archive, as far as they are wanted. */
+  /** The created archives: plain, encrypted, and a copy in `pathCopy`, depending on the settings of the batch. */
   readonly archives: readonly ResultFileInfo[];
   readonly errors: readonly ErrorMsg[];
   /** Whether the archive was created, and also encrypted if the batch encrypts. */
@@ -22,7 +22,7 @@ interface BatchArchive {
 export const NO_ARCHIVE: BatchArchive = { archives: [], errors: [], isMade: false, toDelete: [] };
 
 interface ToArchive {
-  /** Maps each file to a path that determines its name in the archive, see `resolveFileNames`. */
+  /** Maps each file to the path that it would have beside its source. Its name in the archive is derived from that path. */
   readonly files: ReadonlyMap<string, string>;
   /** State of the user's own files when they were signed, to detect later changes. */
   readonly originals: readonly FileInfo[];
@@ -39,7 +39,7 @@ export async function archiveBatch(
     try {
       return await getFileInfo(await withResultFolderCheck(batch, make));
     } catch (error) {
-      // An error after the user has stopped the batch is not reported.
+      // After the user has stopped the batch, errors are expected and not reported.
       if (!stop?.aborted) errors.push(report(error, stepOf(operation, title)));
       return undefined;
     }
@@ -71,7 +71,7 @@ export async function archiveBatch(
     isPlainUnwanted ? undefined : plain,
     encrypted || undefined,
   ];
-  // If the archive is to be encrypted, only the encrypted one may be copied.
+  // `isMade` is false if the archive could not be encrypted. The plain archive must not be copied in its place.
   if (batch.pathCopy && resolve(batch.pathCopy) !== resolve(batch.folder) && isMade && !stop?.aborted) {
     const { path } = encrypted || plain;
     const title = `Не удалось скопировать файл ${path}`;

@@ -35,8 +35,8 @@ export function attorneyCopier(batch: Batch): CopyAttorney {
 }
 
 /**
- * Copies the files into a folder, unless identical copies are already there. The power of attorney and its signatures get the
- * same number, because a signature finds its document by name.
+ * Copies the files into a folder, unless identical copies are already there. If a name is taken, the power of attorney and its
+ * signatures all get the same number, because a signature finds its document by name.
  */
 async function layBeside(files: readonly FileInfo[], folder: string): Promise<FileInfo[]> {
   const laid = new Map<string, FileInfo>();
@@ -67,8 +67,8 @@ async function layRelated(files: readonly FileInfo[], folder: string): Promise<[
 }
 
 /**
- * Returns a filter for the results of each file. It removes the power of attorney after the first time, because the page lists it
- * only once, unless each file has an archive of its own.
+ * Returns a filter for the results of each file. It keeps the power of attorney only in the first results, because the page lists
+ * it only once. If each file has an archive of its own, all results keep it.
  */
 export function attorneyLister(batch: Batch): (files: readonly ResultFileInfo[]) => ResultFileInfo[] {
   const listed = new Set<string>();

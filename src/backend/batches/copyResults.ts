@@ -13,7 +13,8 @@ interface Copied {
 
 /**
  * Copies the results of one file into `batch.pathCopy`, including the document of a detached signature. A PDF with a printed
- * stamp is only copied if its source file is in a temporary folder, because the PDF may be there too and would be deleted.
+ * stamp is copied only if the source file is in a temporary folder. The PDF may be there too, and would be deleted with the
+ * folder.
  */
 export async function copyResults(
   batch: Batch,

@@ -26,8 +26,8 @@ import {
 /** Encrypts the result of signing, or the file itself if it was not signed. */
 export async function encryptStep(batch: Batch, job: Job, signed: StepOutput): Promise<StepOutput> {
   const { filePath } = job.request;
-  // With `isDetachedSignAndEncrypt`, the power of attorney is only saved inside the archive. So an archive is needed for it even
-  // without a separate document, as when a signer is added to an attached signature.
+  // A detached signature is encrypted in one archive with its document. With `isDetachedSignAndEncrypt`, an archive is also
+  // needed if only a power of attorney belongs to the signature, because it is saved nowhere else.
   const isPair =
     !batch.isEachArchived &&
     signed.files.some(
@@ -39,7 +39,7 @@ export async function encryptStep(batch: Batch, job: Job, signed: StepOutput): P
   const [{ name, path }] = encrypted as [ResultFileInfo];
   journalStep({ operation: 'Шифрование', title: name, text: `${filePath} → ${path}` });
 
-  // The signature is only an intermediate file here, so the PDF with the printed stamp is the only final one.
+  // `isFinal` is true only for the PDF with the printed stamp. The signature is an intermediate file, because it is encrypted.
   const copies = signed.files.filter(({ isFinal }) => isFinal);
   const others = [...archive, ...signed.files.filter(({ isFinal }) => !isFinal)];
   if (!batch.isDeleting && !copies.some((copy) => isInTempFolder(copy.path))) {
@@ -106,7 +106,10 @@ async function encryptPair(
   const task = stepOf('Архивирование', 'Не удалось выполнить архивирование');
   const part = await reporting(task, () => archivePair(batch, job, files));
   const readableOf = (path: string): string => join(dirname(part), basename(path, '.enc'));
-  /** Moves both archives to their final names. The plain and the encrypted one get the same number. */
+  /**
+   * Renames the plain and the encrypted archive together, so that both get the same number: "archived(1).zip" and
+   * "archived(1).zip.enc".
+   */
   const give = (file: string, free: string): Promise<void> =>
     renameAllNoReplace(
       [
@@ -127,8 +130,8 @@ async function encryptPair(
 }
 
 /**
- * Creates the archive beside the document, so that the same users can read both. Uses `workDir` if the archive is to be deleted,
- * or if the drive of the document is read-only.
+ * Creates the archive in the folder of the document, so that nobody can read it who cannot read the document. Uses `workDir` if
+ * the archive is to be deleted, or if the drive of the document is read-only.
  */
 async function archivePair(
   { isDeleting }: Batch,

@@ -43,7 +43,8 @@ export async function finishBatch(
   const archive = isArchived
     ? await archiveBatch(batch, { files: placesOf(files), originals, stop })
     : withoutArchive(batch, files, stop);
-  // The results must be on the disk before their source files are deleted, which may be on another drive.
+  // The results must be on the disk before the source files are deleted. Otherwise, a power cut could leave neither of them,
+  // because they may be on different drives.
   if (!stop?.aborted) await waitAtMost(FLUSHING_MS, flushResults(batch, files));
   if (stop?.aborted) return endStopped(files, archive.archives);
 
@@ -83,7 +84,10 @@ function withoutArchive(batch: Batch, files: readonly FinishedFile[], stop?: Abo
   };
 }
 
-/** Maps each file for the archive to the path that it would have beside its source, which determines its name. */
+/**
+ * Maps each file for the archive to the path that it would have beside its source. The names in the archive are derived from
+ * these paths, so that a document and its signature get matching names.
+ */
 const placesOf = (files: readonly FinishedFile[]): ReadonlyMap<string, string> =>
   new Map(
     files.flatMap(({ filePath, outcome }) =>

@@ -50,7 +50,7 @@ async function runBatch(
   const carryAttorney = attorneyCopier(batch);
   const listed = attorneyLister(batch);
   const finished: FinishedFile[] = [];
-  // Results with the same name are numbered in the order of the requests.
+  // Files with the same name are processed one after another, so that their results are numbered in the order of the requests.
   const work = serializeByKey(
     ({ request }: Item) => basename(request.filePath),
     async (item) => {

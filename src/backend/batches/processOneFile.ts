@@ -19,8 +19,8 @@ export interface FileOutcome {
   readonly files?: readonly ResultFileInfo[];
   readonly error?: ErrorMsg;
   /**
-   * True if the file was processed in spite of `error`, for example without its printed stamp, or if it is only missing from the
-   * archive. The batch continues as if nothing had happened.
+   * True if the file does not count as failed in spite of `error`: it was processed, but for example its printed stamp is
+   * missing, or it is only missing from the archive of the batch. The archive is created all the same.
    */
   readonly isMinor?: boolean;
   /** State of the file, and of the document of a detached signature, before they were processed. */

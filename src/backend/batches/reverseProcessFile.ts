@@ -22,7 +22,6 @@ export async function reverseProcessFile(
   const [first] = files;
   if (!first) return;
   let failures = 0;
-  // Files with the same name are numbered in the order of the requests.
   const work = serializeByKey(
     ({ filePath }: ReverseProcessRequest) => basename(filePath),
     async ({ filePath, tmpDirName, callbackChannel }) => {

@@ -66,8 +66,8 @@ export async function signStep(
         ? 'исходный файл не удалён: не создана печатная форма'
         : 'не создана только печатная форма';
       const title = `Документ подписан, ${lack}: ${basename(filePath)}`;
-      // The stamped copy is normally saved beside the source file. In a temporary folder, it would be deleted with the source
-      // file. If the source file is deleted after encryption, no readable copy may remain beside it.
+      // The stamped copy is saved beside the source file, unless that will be deleted. A temporary folder is deleted as a whole,
+      // and if the source file is deleted after encryption, no readable copy may remain.
       const isSourceGoing = batch.isDeleting || isInTempFolder(filePath);
       const elsewhere = (batch.encrypt ? workDir : batch.selectedPath) || undefined;
       const stampInto = (folder?: string) => stampToFile({ filePath, pdfArbitraryArea: imageArea, folder });

@@ -22,14 +22,12 @@ export const stepOf = (operation: string, title: string): Task => ({
 
 const CANCELLED = { service: SERVICE, title: 'Операция отменена' };
 
-/** Returns the error record for a file that was not processed because the user has stopped the batch. */
 export const cancelledFileError = (filePath: string): ErrorMsg => failure({ ...CANCELLED, text: filePath });
 
 /** Writes a single journal entry for a batch that the user has stopped. */
 export const journalCancelled = (done: number, all: number): void =>
   logger.info(failure({ ...CANCELLED, text: `Обработано файлов: ${done} из ${all}` }));
 
-/** Writes a completed step to the journal. */
 export const journalStep = (record: ErrorMsg): void => logger.info(failure({ ...record, service: SERVICE }));
 
 /**
@@ -69,6 +67,9 @@ export const pathsOf = (files: readonly ResultFileInfo[]): string[] => files.map
 export const folderFor = (batch: Batch, { filePath }: ProcessFileRequest): string =>
   batch.selectedPath || dirname(filePath);
 
-/** Returns the path that a result would have beside its source. These paths tell which results belong together. */
+/**
+ * Returns the path that a result would have in the folder of its source file. `resolveFileNames` derives the final names from
+ * such paths, because a document and its signature may be in different temporary folders.
+ */
 export const besideSource = (filePath: string, result: string): string =>
   join(dirname(filePath), basename(result));

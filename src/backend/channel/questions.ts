@@ -5,7 +5,7 @@ interface Question {
   readonly cancel: () => void;
 }
 
-/** Open questions to the user, by the id of the answer. */
+/** Questions that wait for the user's answer. The key is the `callId` that the answer will have. */
 const questions = new Map<string, Question[]>();
 
 /**

@@ -52,8 +52,8 @@ export function setupApiProcessingForMailer(mailer: Pick<Autosynchronizer, 'forc
 }
 
 /**
- * As long as the main process waits before it kills a worker. If the main process has crashed, only this timeout ends a worker
- * that hangs.
+ * The main process kills a worker after the same time (`STOP_TIMEOUT_MS`). If the main process has crashed, only this timeout
+ * ends a worker that hangs.
  */
 const FINISH_TIMEOUT_MS = 3000;
 

@@ -33,5 +33,5 @@ export function sudoExecPromise(program: string, args: readonly string[]): Promi
   }
 }
 
-/** Quotes a text for PowerShell, so that it expands no variables in it. */
+/** Quotes a text for PowerShell, so that names such as $HOME in it are not replaced by their values. */
 const asLiteral = (word: string) => `'${word.replaceAll("'", "''")}'`;

@@ -15,8 +15,8 @@ import { dataBase } from '../singletons';
 import { joinContacts } from './joinContacts';
 
 /**
- * Groups local contacts that share an e-mail address, without those in the basket. A contact is only in the group of the first
- * address that it shares.
+ * Groups local contacts that share an e-mail address. Deleted contacts (`isInTheBasket`) are left out. A contact that shares
+ * several addresses is listed in only one group.
  */
 export function getContactsGroupArr(): DuplicateContactsGroup[] {
   const rows = dataBase.rows<{ id: number; emailArr: string | null }>(
@@ -45,8 +45,8 @@ export function getContactsGroupArr(): DuplicateContactsGroup[] {
 }
 
 /**
- * Merges each group into one contact and deletes the others. Skips contacts that were deleted or no longer have the address. If a
- * group fails, the others are still merged.
+ * Merges each group into one contact and deletes the others. Skips contacts that were deleted or no longer have the e-mail
+ * address of the group. If a group fails, the others are still merged.
  */
 export function mergeContacts(orders: readonly MergeContactsRequest[]): {
   readonly contacts: MergedContacts;

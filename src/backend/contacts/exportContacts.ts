@@ -64,7 +64,7 @@ const fileCardOf = (contact: LocalContact): VCard => withLandline(cardOf(contact
 
 function withLandline(card: VCard, contact: LocalContact = {}): VCard {
   const text = landlineOf(contact);
-  // `text` may be only an extension, so check the number alone.
+  // A contact may have an extension without a number. In this case, the extension is added as a phone number.
   const number = landlineOf({ cityNumber: contact.cityNumber });
   if (!number) return text ? [...card, property('TEL', text, LANDLINE)] : card;
   const isLandline = (one: VCardProperty): boolean =>
@@ -133,8 +133,8 @@ const buildTree = (parentId: number, usedUids: Set<string>): LazyCard[] =>
   });
 
 /**
- * Returns the contacts of a group. Groups refer to their members by UID, so a contact gets a new UID if another one has the same
- * (`usedUids`), as in files of other programs.
+ * Returns the contacts of a group. Groups in the file refer to their members by UID, so the UIDs must differ. If several contacts
+ * have the same one, as after an import from another program, all but the first get a new UID.
  */
 const contactsIn = (parentId: number, usedUids: Set<string>): LocalContact[] =>
   [...dataBase.getChildContacts(parentId), ...(parentId === 0 ? dataBase.getStrayContacts() : [])]

@@ -62,7 +62,8 @@ function storeTree(contacts: readonly LocalContact[], groupCards: readonly VCard
   const members = groupCards.map(membersOf);
   const named = new Set(members.flat());
 
-  // A group refers to the contact in its own file. If a stored contact has the same UID, the new one gets another.
+  // Groups refer to their members by UID and mean the contacts in the same file. If a stored contact has the same UID as a
+  // member, the imported one gets a new UID, so that the two are not confused.
   const isTaken = (UID: string): boolean => named.has(UID) && storedContacts.has(UID);
   const storeContacts = dataBase.prepareNewContacts(
     contacts.map((contact) =>

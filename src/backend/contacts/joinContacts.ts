@@ -61,7 +61,10 @@ const partsOf = (contact: LocalContact, fields: readonly Field[]): LocalContact 
 const isWithin = (one: LocalContact, whole: LocalContact, fields: readonly Field[]): boolean =>
   fields.every((field) => isEmpty(one[field]) || textOf(one[field]) === textOf(whole[field]));
 
-/** Merges company, unit and position. If they contradict each other, they are merged only within the same company. */
+/**
+ * Adds company, unit and position of `other` where `kept` has none. If any of them contradict each other, this is done only
+ * within the same company, or else the result would mix two jobs.
+ */
 function joinJobs(kept: LocalContact, other: LocalContact): LocalContact {
   const isOneFirm = !isEmpty(kept.organization) && textOf(kept.organization) === textOf(other.organization);
   const areDifferent = JOB.some((field) => !isEmpty(other[field]) && !isWithin(kept, other, [field]));

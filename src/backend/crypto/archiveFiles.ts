@@ -16,8 +16,8 @@ export interface ArchiveOptions {
   /** Names the archive after the first file, even if there are several. The default name for several files is "archived.zip". */
   readonly isNamedAfterFirst?: boolean;
   /**
-   * Returns a path that determines the name of the file in the archive, see `resolveFileNames`. Needed for files in temporary
-   * folders.
+   * Returns a path from which the name of the file in the archive is derived. Needed for files in temporary folders, because a
+   * document and its signature get matching names only if their paths match.
    */
   readonly placeOf?: (file: string) => string;
   /** Writes the archive to this path instead of creating a file in `pathToFolder`. */

@@ -12,8 +12,8 @@ const UNICODE_NAME = 0x7075;
 const UNFIT = process.platform === 'win32' ? /[\p{Cc}:<>"|?*]/gu : /[\p{Cc}:]/gu;
 
 /**
- * Returns the path of a file in its archive. The file name can be used on disk, but may be too long. The folder names are not
- * safe.
+ * Returns the path of a file in its archive. The file name is safe to use on disk, except that it may be too long. The folder
+ * names are not checked and may be "..".
  */
 export function archivedPath(entry: NamedEntry): string {
   const folders = wholeName(entry).split(/[\\/]/);

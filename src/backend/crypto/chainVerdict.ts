@@ -8,8 +8,8 @@ export type Verdict = Required<Pick<PkiItem, 'status'>> &
   Pick<PkiItem, 'reason' | 'isUnproven' | 'isRevoked' | 'isUnanswered' | 'wasValid'>;
 
 /**
- * Returns a verdict for each certificate of a checked chain, in the same order. `owner` says in the genitive whose chain it is,
- * if the user could not tell.
+ * Returns a verdict for each certificate of a checked chain, in the same order. `owner` is inserted into the reasons if the user
+ * could not tell whose certificate is meant. It is in the genitive, such as "службы штампов времени".
  */
 export const chainVerdict = ({ links }: ChainResult, owner = ''): Verdict[] =>
   links.map((_, member) => {

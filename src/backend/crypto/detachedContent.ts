@@ -46,8 +46,8 @@ export async function provideContent(
   if (!signedData.isDetached()) return undefined;
   const path = originalFile ?? (await findDetachedContent(signedData, signaturePath, others));
   if (path !== undefined && (await setDetachedContent(signedData, path))) return path;
-  // The search may have passed a document to `signedData` that has disappeared since. Release it, or else it could be checked
-  // although no path is returned.
+  // The document may have been deleted after the search has passed it to `signedData`. Remove it there too, because this function
+  // reports that there is no document.
   signedData.freeContent();
   return undefined;
 }
@@ -70,8 +70,8 @@ async function findDetachedContent(
   const decrypted = nearest.find((path) => !isNumbered && basename(path) === expectedName);
   if (decrypted) return decrypted;
   const likely = [...(await likelyDocuments(signaturePath)), ...nearest];
-  // A further signature has a number in its name, as in "договор(1).pdf.sig". The document may have another number, if other
-  // files had the same name.
+  // The number in "договор(1).pdf.sig" may only mean that this is the second signature of a document. The document may then have
+  // any number, so files such as "договор(2).pdf" are tried too.
   const isSecond = withoutCounter(signaturePath).length > 0 && nearest.length === 0;
   for (const path of new Set([...likely, ...(isSecond ? await namesakesBeside(signaturePath) : [])])) {
     if (await isSignedBySomebody(signedData, path)) return path;
@@ -86,7 +86,8 @@ async function findDetachedContent(
  */
 async function likelyDocuments(signaturePath: string): Promise<string[]> {
   const once = withoutCounter(signaturePath);
-  // If several signatures have the same name, a numbered one gets a second number. So try without one and without two numbers.
+  // A numbered signature may get a second number, as in "договор(1)(1).pdf.sig". So try the name with one number less, and
+  // without any.
   const unnumbered = [...once, ...once.flatMap(withoutCounter)];
   const respelt = [signaturePath, ...unnumbered].flatMap((path) =>
     ['NFC', 'NFD'].map((form) => join(dirname(path), basename(path).normalize(form))),
@@ -149,7 +150,8 @@ async function isSignedBySomebody(
 }
 
 /**
- * Whether the file is a detached signature that was made for another document. Beside it, `document` would seem to be changed.
+ * Whether `path` is a detached signature of another document than `document`. If the two had matching names, `document` would
+ * seem to have been changed after signing.
  */
 export async function isSignatureOfOther(path: string, document: string, name = path): Promise<boolean> {
   if (!hasSignatureExtension(name)) return false;
@@ -159,8 +161,8 @@ export async function isSignatureOfOther(path: string, document: string, name = 
     () => false,
   );
   if (!isLoaded || !signedData.isDetached()) return false;
-  // The signed digest identifies the document, even if the signature cannot be checked because a certificate is missing or the
-  // algorithm is unknown.
+  // First compare only the signed digest with `document`. This works even if the signature cannot be checked, because a
+  // certificate is missing or the algorithm is unknown.
   const isNamed = membersOf(signedData.signers()).some(({ contentDigest }) => contentDigest !== undefined);
   if (isNamed && (await setDetachedContent(signedData, document))) {
     if (await signedData.isContentOfAll().catch(() => false)) return false;

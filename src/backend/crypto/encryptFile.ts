@@ -26,9 +26,12 @@ export interface EncryptFileOptions {
   readonly signOperation: boolean;
   /** The name of the result is derived from this name, by default from that of the source file. */
   readonly name?: string;
-  /** The result gets its final name when this has resolved. */
+  /**
+   * The result gets its final name when this has resolved, so that results with the same name are numbered in the order of the
+   * batch.
+   */
   readonly turn?: () => Promise<void>;
-  /** Renames the complete result. Must throw EEXIST if the name is taken. */
+  /** Renames the complete result. Must throw EEXIST if the name is taken, so that the next number is tried. */
   readonly give?: typeof renameUnsignedNoReplace;
 }
 
@@ -52,7 +55,8 @@ export async function encryptFile(order: EncryptFileOptions): Promise<StepResult
     const cipher = await makeCipher(order.certPkiObjects);
     const write = async (path: string): Promise<void> => {
       await encryptTo(path, cipher, order);
-      // The user may delete the source file as soon as the result has its name, so it must be on the disk before.
+      // The user may delete the source file as soon as they see the result. So the result must be on the disk before it gets its
+      // final name.
       await flushToDisk(path);
       await turn?.();
     };

@@ -53,7 +53,7 @@ export async function getSignProps(
     const noted = content && (await noteDocument(content));
     if (noted) checked.checkedFiles.push(noted);
     const signers = signersOf(signedData, shownPath);
-    // Such files are also used to exchange certificates. Then they contain no signatures.
+    // Files of this type are also used to exchange certificates, and then contain no signatures.
     if (signers.length === 0) return [{ isNotSigned: true }];
     const signProps: SignerProps[] = [];
     const check = async (signer: cms.Signer, turn: () => Promise<void>): Promise<SignerProps> => {
@@ -61,8 +61,8 @@ export async function getSignProps(
         const found = await checkSigner(signedData, signer, shownPath, content, turn);
         return found.isValid === undefined ? found : { ...found, ...checked };
       } catch (error) {
-        // An error must not hide the verdicts on other signers. If the document is just being saved, the window notices the
-        // change and checks it again, so this is no error either.
+        // If there are several signers, an error with one must not hide the verdicts on the others. An error while the document
+        // is being saved is not thrown either, because the window notices the change and checks the signatures again.
         if (signers.length === 1 && !(noted && (await isBeingSaved(noted)))) throw error;
         const title = `Не удалось проверить подпись для файла ${basename(shownPath)}`;
         const reason = causeInWords(report(error, { functionName: 'getSignProps', title }));
@@ -125,14 +125,14 @@ async function checkSigner(
   const certificate = getSignerCert(signer);
   if (!certificate) return unchecked(signedData, signer, content, whichIsMissing(signer));
   const { isCertBroken, ...info } = await getSignerInfo(signer, certificate, filePath);
-  // The check of the first signer reads the document. The others then reuse its digest.
+  // Wait for the earlier signers: the first check reads the document, and the later ones reuse its digest.
   await turn();
   const result = await verifySign(signedData, filePath, content, signer);
   const isValidSign = result?.isValid === true;
   const check = result && signer.lastCheck;
   const isAlgorithmUnknown = check?.state === 'broken' && check.reason === 'algorithmUnknown';
-  // If the algorithm is unknown and the certificate is invalid too, the user sees the reason for the latter, because the
-  // algorithm no longer matters.
+  // If the algorithm is unknown but the certificate is invalid too, show why the certificate is invalid. The algorithm no longer
+  // matters then.
   const reason = isValidSign || (isAlgorithmUnknown && isCertBroken) ? info.reason : whyBroken(check);
   return {
     ...info,

@@ -48,7 +48,7 @@ function getCertificateFromContainer(containerName: string): PkiItem | undefined
   }
 }
 
-/** Returns the name of a container that the user knows. `containerName` may also be its unique name or its full name. */
+/** Returns the short name of a key container, which users know. `containerName` may also be its unique name or its full name. */
 export function friendlyNameOf(containerName: string): string {
   const containers = isCspAvailable ? Csp.enumContainers(PROVIDER_TYPE) : [];
   const found = containers.find(({ unique, fqcnA }) => [unique, fqcnA].includes(containerName));
@@ -56,8 +56,8 @@ export function friendlyNameOf(containerName: string): string {
 }
 
 /**
- * Returns the key container of a certificate that was removed from the store, or an empty string. If the record contains `x509`,
- * its `key` may be outdated, so it is not used.
+ * Returns the key container of a certificate that was removed from the store, or an empty string. In records with `x509`, `key`
+ * is ignored: they may be old, and the container may contain another key by now.
  */
 export function containerOfRemoved({ key, x509 }: PkiItem): string {
   try {

@@ -62,8 +62,8 @@ export async function convertCertificateToPkiItem(
 }
 
 /**
- * Checks the certificate chain as of now, and whether the key may be used for `purpose`. If the certificate `wasValid` in an
- * earlier check of the signature, its expiry does not matter.
+ * Checks the certificate chain as of now, and whether the key may be used for `purpose`. Set `wasValid` if an earlier check found
+ * the certificate valid. It then stays valid after its expiry.
  */
 export async function verdictOn(
   certificate: pki.Certificate,
@@ -82,8 +82,8 @@ export async function verdictOn(
 }
 
 /**
- * Whether the certificate itself was revoked, and not only suspended. Then `wasValid` must not be kept: CAs remove expired
- * certificates from their CRLs, so the signer would seem valid again later.
+ * Whether the certificate itself was revoked for good, not only suspended. Then `wasValid` must be dropped. CAs remove expired
+ * certificates from their CRLs, so after its expiry the certificate would seem valid again.
  */
 const isRevokedForGood = ({ links: [link] }: ChainResult): boolean =>
   link!.faults.includes('revoked') && link!.isOnHold !== true;

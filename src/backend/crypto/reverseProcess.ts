@@ -38,8 +38,8 @@ export async function reverseProcess(
 }
 
 /**
- * Returns a folder for the content of a file. Each file gets its own, or else a detached signature could be checked against a
- * document from another file. Files from the same archive stay together.
+ * Returns a folder for the content of a file. Each file that the user has chosen gets its own, or else a detached signature from
+ * one file could be checked against a document from another. Files from the same archive stay together.
  */
 async function makeFolder(source: string, tabFolder: string): Promise<string> {
   if (!isFileArchived(source) && source.startsWith(tabFolder + sep)) return dirname(source);
@@ -47,7 +47,10 @@ async function makeFolder(source: string, tabFolder: string): Promise<string> {
   return mkdtemp(join(tabFolder, 'from-'));
 }
 
-/** Returns the path of the innermost content. Adds the files around it to `found`. */
+/**
+ * Removes the signatures and the encryption around a file, or only the outermost one (`executeOnce`), and returns the path of the
+ * content. Adds the signed and encrypted files to `found`.
+ */
 async function takeApart(
   path: string,
   folder: string,

@@ -47,7 +47,7 @@ export interface SignFileOptions {
   /** Folder for a signature that will be archived or encrypted. */
   readonly tmpDirPath?: string;
   readonly isResultAnArchive: boolean;
-  /** Shared by all files of a run. */
+  /** Shared by all files of a run, so that they do not all wait for a time-stamp or OCSP service that is unreachable. */
   readonly services?: ServiceCircuitBreaker;
 }
 
@@ -91,7 +91,8 @@ export async function signFile(order: SignFileOptions): Promise<StepResult> {
     const files: ResultFileInfo[] = [
       { ...(await getFileInfo(signature)), signProps, isFinal: !order.willBeEncryptAfterSign },
     ];
-    // If the document was copied beside the signature, only the copy is returned. Otherwise, the document would be sent twice.
+    // If the document was copied beside the signature, return only the copy. Otherwise, the results would contain the document
+    // twice, and it would be sent twice.
     const source = prepared.isCosigned || isSourceUnwanted ? undefined : filePath;
     const other = document ?? source;
     // The document may have been deleted since. The signature is valid all the same.
@@ -117,7 +118,8 @@ async function signAndSave(order: SignFileOptions, old?: Replaced) {
   // Check now, because the document has been read, but no signature is written yet.
   await expectConfirmed(order.confirmed);
   const compared = prepared.isCosigned ? await expectOneText(prepared) : undefined;
-  // While this program waited for the lock, the signature file may have been replaced by a document. It must not be overwritten.
+  // `isCosigned` is false if the signature file was replaced by a document while this program waited for the lock. The signature
+  // is then saved as a new file, so that the document is not overwritten.
   if (!old || !prepared.isCosigned) return { prepared, ...(await save(prepared, order, compared)) };
   const write = async (part: string): Promise<void> => {
     await saveAsyncPromise(prepared.signedData, prepared.encoding, part, filePath);
@@ -129,8 +131,8 @@ async function signAndSave(order: SignFileOptions, old?: Replaced) {
 }
 
 /**
- * Returns the path of the result if a signer is added to a signature file. For a new signature, an extension is added to this
- * path.
+ * Returns the path of the result if a signer is added to "договор.pdf.sig". If "договор.pdf" gets a new signature, `save` adds
+ * the extension to this path.
  */
 const targetOf = ({ tmpDirPath, selectedPath, filePath }: SignFileOptions): string =>
   join(tmpDirPath || selectedPath || dirname(filePath), basename(filePath));
@@ -291,8 +293,8 @@ interface Complete {
 }
 
 /**
- * Gives the signature and the copy of its document their final names. Throws EEXIST if the matching name belongs to another
- * document or its signature, because signatures and documents find each other by name.
+ * Gives the signature and the copy of its document their final names. Throws EEXIST, so that the next number is tried, if one of
+ * them would get a name that matches a document or signature it does not belong to.
  */
 async function nameSignature({ part, pair, document }: Complete, free: string): Promise<void> {
   const namesake = withoutExtension(free);

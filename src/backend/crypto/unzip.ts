@@ -81,8 +81,8 @@ interface Damaged {
 }
 
 /**
- * Extracts the files in parallel, because most of the time is spent waiting for the disk. Skips damaged files. If nothing more
- * can be written, deletes the files that come after the failed one.
+ * Extracts the files in parallel, because most of the time is spent waiting for the disk. Skips damaged files. If a file cannot
+ * be written, for example because the disk is full, deletes the files after it that were already extracted.
  */
 async function writeFiles(
   entries: readonly Entry[],
@@ -137,8 +137,8 @@ const isRenamed = (file: string, path: string): Promise<boolean> =>
   );
 
 /**
- * Returns a function that tells whether a signature was made for another document. To find out, it extracts both into `folder`.
- * `early` contains these files, so that none is extracted twice.
+ * Returns a function that tells whether a signature was made for another document. To find out, it extracts both files into
+ * `folder`. It notes them in `early`, so that they need not be extracted again.
  */
 function belongsElsewhere(
   archive: ZipFile,

@@ -24,7 +24,6 @@ export interface Store {
   /** Returns all rows, each a record keyed by column name. `rows`, `row` and `run` throw on every failure. */
   rows<R = Record<string, unknown>>(query: string, ...values: (Value | Values)[]): R[];
 
-  /** Returns the first row of a query. */
   row<R = Record<string, unknown>>(query: string, ...values: (Value | Values)[]): R | undefined;
 
   /** Runs a statement that changes data, or a list of them in one transaction. */
@@ -61,7 +60,6 @@ export interface Store {
 
   readonly isInTransaction: boolean;
 
-  /** False after `close`. */
   readonly isOpen: boolean;
 
   /** Converts the PEM text of a certificate to the record that the window shows. */

@@ -91,9 +91,9 @@ function countLocalMessages(store: Store): void {
 }
 
 /**
- * Creates `Preview` again as it is declared now, with any other columns that the file has. The new table is renamed last:
- * renaming the old one first would make the foreign keys of other tables follow it. A later step adds `popUID` if it is missing,
- * and `prepareFile` creates the indexes again.
+ * Creates `Preview` again as it is declared now, and keeps columns that only this file has. `popUID` is left out if it is
+ * missing, because a later step adds it. The new table is renamed last: if the old one were renamed first, the foreign keys of
+ * other tables would follow it. `prepareFile` creates the indexes again.
  */
 function rebuildPreview(store: Store): void {
   const old = columnsOf(store, 'Preview');

@@ -14,8 +14,8 @@ const NAMED_IN = {
 } as const satisfies Partial<Record<TableName, readonly (readonly [TableName, string])[]>>;
 
 /**
- * All real ids are smaller. Excludes texts and wrong numbers that earlier versions stored in some id columns: SQLite sorts texts
- * after all numbers.
+ * Upper limit of real ids. Comparing a value with it also excludes texts, which earlier versions stored in some id columns:
+ * SQLite sorts texts after all numbers.
  */
 const BEYOND_ALL_IDS = 1e15;
 
@@ -40,7 +40,8 @@ export function newId(store: Store, table: keyof typeof NAMED_IN): number {
     table,
   );
   const id = (row?.id ?? 0) + 1;
-  // In `sqlite_sequence`, SQLite stores the highest id of each AUTOINCREMENT table. It may also have rows for other tables.
+  // SQLite keeps the highest ids of AUTOINCREMENT tables in `sqlite_sequence`. It allows rows for other tables, so this id is
+  // stored there too.
   const noted = store.run('UPDATE sqlite_sequence SET seq = ? WHERE name = ?', id, table);
   if (noted.changes === 0) store.run('INSERT INTO sqlite_sequence (name, seq) VALUES (?, ?)', table, id);
   return id;

@@ -27,7 +27,8 @@ const MENDED = 'earlierDataMended';
 export function prepareFile(store: Store, connection: Sqlite.Database, file: string): void {
   const isNew = tablesOf(store).size === 0;
   if (isNew) {
-    // One transaction, or else the next start would take the remains of a killed process for an old file.
+    // One transaction: if the process were killed in between, the next start would take the incomplete database for one of an
+    // earlier version.
     store.transaction(() => {
       store.run(createTable('user_params', TABLES.user_params));
       writeParam(store, MENDED, '1');
@@ -75,7 +76,8 @@ function complete(store: Store): void {
       repairEarlierData(store);
       writeParam(store, MENDED, '1');
     });
-  // These create triggers. Before `repairEarlierData`, the triggers would run for each letter that it changes or deletes.
+  // `prepareSearch` and `prepareRepeated` create triggers. If they came before `repairEarlierData`, the triggers would run for
+  // each letter that it changes or deletes.
   if (!isSearchPrepared(store)) prepareSearch(store);
   if (!isRepeatedPrepared(store)) prepareRepeated(store);
   if (getTableVersion(store, true) === 0) setTableVersion(store, TABLE_VERSION_CURRENT);
@@ -231,7 +233,10 @@ function sealPlainSecrets(store: Store, connection: Sqlite.Database): void {
   }
 }
 
-/** Rewrites the whole file without deleted data. Returns false if another process that is reading keeps the old pages in use. */
+/**
+ * Rewrites the whole file without deleted data. Returns false if that data may still be in the file, because another process is
+ * reading the old pages.
+ */
 function rewriteFile(connection: Sqlite.Database): boolean {
   // Otherwise VACUUM would hold a copy of the whole database in memory.
   connection.pragma('temp_store = file');

@@ -26,7 +26,10 @@ const IS_WITHOUT_UID = `localMessage = 0 AND id IN (
   SELECT id FROM Preview INDEXED BY preview_by_folder_and_uid
   WHERE folderId IN (SELECT id FROM Folder WHERE local = 0) AND (UID IS NULL OR UID = 0))`;
 
-/** SQL condition: `other` may be a second row of the same letter, which has the UID or is stored only on this device. */
+/**
+ * SQL condition: `other` may be a copy of the letter `Preview` (same folder and subject), and it has a UID or is stored only on
+ * this device.
+ */
 const IS_COPY_WITH_UID = `other.folderId = Preview.folderId AND (other.UID > 0 OR other.localMessage = 1)
   AND other.isEncrypted IS Preview.isEncrypted AND other.subject IS Preview.subject`;
 
@@ -40,7 +43,8 @@ const haveSameFiles = (...columns: readonly string[]): string => {
 
 /**
  * SQL condition: `other` has the same Message-ID, date and content. Only the names of attachments are compared, because sizes may
- * differ if the letter was written here. Those of encrypted letters are not compared, because they are not known.
+ * differ if the letter was written here. Attachments of encrypted letters are not compared, because they are unknown until the
+ * letter is opened.
  */
 const IS_SAME_LETTER = `other.messageId = Preview.messageId AND Preview.messageId > ''
   AND substr(other.date, 1, 19) = substr(Preview.date, 1, 19) AND ${IS_COPY_WITH_UID}
@@ -90,7 +94,8 @@ const REPAIRS: readonly (string | ((store: Store) => void))[] = [
   `DELETE FROM Preview WHERE ${IS_EMPTY} AND localMessage <> 1`,
   `UPDATE Preview SET popUID = NULL WHERE ${IS_EMPTY}`,
 
-  // If a server did not report the UID of a sent or moved letter, the letter was fetched again and stored twice.
+  // If a server did not report the UID of a sent or moved letter, the letter was fetched again and stored twice. Copy the data
+  // that only the first row has to the second row, then delete the first.
   ...ONLY_IN_FIRST_ROW.map(
     (column) =>
       `UPDATE Preview AS other INDEXED BY preview_by_messageid SET ${column} = Preview.${column}
@@ -145,8 +150,8 @@ const REPAIRS: readonly (string | ((store: Store) => void))[] = [
      SELECT id FROM Preview INDEXED BY preview_by_thread_counts
      WHERE threadId > 0 AND threadId NOT IN (SELECT id FROM Thread))`,
   'DELETE FROM Thread WHERE NOT EXISTS (SELECT 1 FROM Preview WHERE threadId = Thread.id)',
-  // Count the letters of conversations again: each copy of a read letter reduced the number of unread ones, and the letter stored
-  // as the last one could be deleted.
+  // Count the letters of conversations again. In earlier versions, each copy of a read letter reduced the number of unread ones,
+  // and `endId` could refer to a deleted letter.
   COUNT_THREADS,
   // Conversations were still listed in folders without any of their letters, or listed twice.
   'DELETE FROM ThreadByFolder',

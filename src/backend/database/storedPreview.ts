@@ -51,8 +51,8 @@ const LISTED_COLUMNS = Object.keys(TABLES.Preview.columns).map((column) => {
 });
 
 /**
- * Columns that actions need. The index covers them, so no message text is read; only a letter whose folder is deleted needs its
- * own `accountId`.
+ * Columns for actions on many letters, such as emptying a folder. The index contains them, so that no message text is read. Only
+ * a letter whose folder is deleted has to be read itself, for its `accountId`.
  */
 export const BRIEF_COLUMNS = `letter.id, letter.date, letter.folderId, letter.messageId, letter.allFlags, letter.localMessage,
   coalesce((SELECT accountId FROM Folder WHERE Folder.id = letter.folderId), letter.accountId) AS accountId`;

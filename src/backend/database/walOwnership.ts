@@ -18,7 +18,10 @@ const randomNumber = (): number => randomInt(1, 2 ** 31);
 /** Offset of `user_version` in the file, 4 bytes: https://sqlite.org/fileformat2.html, 1.3 */
 const NUMBER_AT = 60;
 
-/** Whether the log belongs to another file than this one. False if the header is damaged, as the log may hold an intact one. */
+/**
+ * Whether the write-ahead log belongs to another database than this file. False if the file's header is damaged, because the log
+ * may hold an intact copy of it.
+ */
 export function isOtherFile(file: string, descriptor: number): boolean {
   const noted = existsSync(noteOf(file)) ? Number(readFileSync(noteOf(file), 'utf8')) : 0;
   const header = Buffer.alloc(NUMBER_AT + 4);
@@ -44,7 +47,10 @@ function isOtherAtStart(file: string): boolean {
   }
 }
 
-/** Renames the log if it belongs to another file. Call this before the database is opened. */
+/**
+ * Renames the write-ahead log if it belongs to another database, so that SQLite does not write it into this file. Call this
+ * before the database is opened.
+ */
 export async function quarantineForeignWal(file: string): Promise<void> {
   const [log, aside] = [`${file}-wal`, `${file}-wal.foreign`];
   // Delete a log that was renamed more than 30 days ago, because deleted letters can be read in it.
@@ -57,8 +63,9 @@ export async function quarantineForeignWal(file: string): Promise<void> {
 }
 
 /**
- * Gives the file a new number and stores it in the note. Returns false, with an empty note, if another process kept the number
- * from being written into the file.
+ * Writes a new random number into the file, then into the note beside it. The next start compares the two to tell whether the
+ * write-ahead log belongs to the file. Returns false, with an empty note, if another process kept the number from being written
+ * into the file.
  */
 export async function assignNewFileNumber(store: Store, file: string): Promise<boolean> {
   await replaceFile(noteOf(file), '');

@@ -71,7 +71,8 @@ export class LockFolder {
 
   async #giveSign(): Promise<void> {
     const now = new Date(Math.ceil(Date.now() / EVEN_SECONDS_MS) * EVEN_SECONDS_MS);
-    // Some drives do not allow changing the time. A lock that is held for long then looks abandoned.
+    // Some drives do not allow changing the time. There, a lock that is held for more than a minute looks abandoned, and another
+    // program may remove it.
     await utimes(this.#path, now, now).catch(() => {});
     this.#lastSign = await lastHeartbeatOf(this.#path).catch(() => this.#lastSign);
   }

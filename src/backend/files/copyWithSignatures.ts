@@ -16,7 +16,10 @@ interface Copies {
   readonly folder: string;
   /** Paths of the partial files, which get their final names later. */
   readonly parts: readonly string[];
-  /** Paths that determine the final names: a document and its signature have matching paths here. */
+  /**
+   * Paths from which the final names are derived, because the partial files have meaningless names. A document and its signature
+   * have matching paths here.
+   */
   readonly places: readonly string[];
   readonly isOthers?: IsOthers;
 }
@@ -38,8 +41,8 @@ async function nameAll({ folder, parts, places, isOthers }: Copies): Promise<str
 const nameInTurn = serializeByKey(({ folder }: Copies) => resolve(folder), nameAll);
 
 /**
- * Has each of `writers` create a partial file. When all are complete, they get names from `resolveFileNames`; `sort` finds out
- * which files belong together. If anything fails, no file remains.
+ * Has each of `writers` create a partial file. When all are complete, `sort` returns the paths from which `resolveFileNames`
+ * derives their final names. If anything fails, no file remains.
  */
 export async function writeAllOrNone(
   folder: string,
@@ -52,7 +55,7 @@ export async function writeAllOrNone(
       const part = await partialPathFor(join(folder, 'part'));
       parts.push(part);
       await write(part);
-      // The copy may soon be the only one, because its source may be in a temporary folder.
+      // Flush the copy, because it may soon be the only one: its source may be in a temporary folder.
       if (!isInTempFolder(part)) await flushToDisk(part);
     }
     return await nameInTurn({ folder, parts, ...(await sort(parts)) });

@@ -17,7 +17,6 @@ export const isFileExists = (path: string): Promise<boolean> => canReach(path, c
 
 export const isFileExistsAndReadable = (path: string): Promise<boolean> => canReach(path, constants.R_OK);
 
-/** Whether the error means that the path does not exist. */
 export const isNotFoundError = (error: unknown): boolean =>
   ['ENOENT', 'ENOTDIR'].includes((error as NodeJS.ErrnoException).code!);
 
@@ -29,7 +28,8 @@ export const isTaken = (path: string): Promise<boolean> =>
   );
 
 /**
- * Returns the files that count as detached signatures of a document at this path. For any other document, they would seem broken.
+ * Returns the existing files that count as detached signatures of a document at this path, such as "договор.pdf.sig" for
+ * "договор.pdf". If another document were saved under this path, they would seem broken.
  */
 export async function signaturesBeside(path: string): Promise<string[]> {
   const signatures = SIGNATURE_EXTENSIONS.map((extension) => path + extension);

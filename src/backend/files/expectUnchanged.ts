@@ -15,8 +15,9 @@ export async function statIfExists(path: string): Promise<FileInfo | undefined> 
 }
 
 /**
- * Throws if the file was modified since `noted`, when it was read: the changes would be lost, or signed without being seen. The
- * ctime is not compared, because backups and new hard links change it but not the content.
+ * Throws if the file was modified after `noted`, its state when it was read. Without this check, the changes would be lost, or
+ * signed although the user has not seen them. The ctime is not compared, because backups and new hard links change it but not the
+ * content.
  */
 export async function expectUnchanged(
   noted: FileFacts,

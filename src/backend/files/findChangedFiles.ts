@@ -21,7 +21,7 @@ export async function factsOf(...paths: readonly string[]): Promise<FileFacts[]>
 /** In milliseconds. The user is waiting for the answer, so drives that do not respond by then are ignored. */
 const PATIENCE_MS = 3000;
 
-/** Limits the checks per folder, so that a drive that does not respond does not block checks of other files. */
+/** Limits the checks per folder. Otherwise, a drive that does not respond would block all threads that access files. */
 const lookInTurn = limitConcurrencyByKey(4, dirname, (path: string) =>
   statIfExists(path).catch(() => undefined),
 );
@@ -49,8 +49,9 @@ function routineLook(path: string): Promise<FileFacts[]> {
 }
 
 /**
- * Returns the paths of files that differ in any way from their earlier state; the caller checks these again. Files that do not
- * exist are left out. Set `isRoutine` for periodic checks, which may share a pending answer of the drive.
+ * Returns the paths of files whose size or times differ from their earlier state. Files that do not exist are left out. Set
+ * `isRoutine` for periodic checks. They share a pending check of the same file, so that a drive that does not respond is asked
+ * only once.
  */
 export async function findChangedFiles(
   files: readonly FileFacts[],

@@ -110,7 +110,8 @@ export async function renameNoReplace(file: string, name: string): Promise<void>
   try {
     await removeFile(file);
   } catch (cause) {
-    // A leftover partial file is harmless, and is deleted later. A file that is being moved must not remain in both places.
+    // A leftover partial file does no harm and is deleted later. Any other file is being moved and must not remain in both
+    // places, so the new one is removed.
     if (isUnfinished(basename(file))) return;
     await removeQuietly(name);
     throw cause;
@@ -135,8 +136,8 @@ export async function renameAllNoReplace(
 }
 
 /**
- * Like `renameNoReplace`, for a document without a signature. Also throws EEXIST if the folder contains a signature for a document of
- * that name, which would seem broken.
+ * Like `renameNoReplace`, for a document without a signature. Also throws EEXIST if the folder contains a signature for a
+ * document of that name, because that signature would then seem broken.
  */
 export async function renameUnsignedNoReplace(file: string, name: string): Promise<void> {
   if (await hasSignatureBeside(name)) {
@@ -166,7 +167,10 @@ export async function fillNewFile(
   }
 }
 
-/** Like `fillNewFile`, for encrypted, packed or stamped files. See `renameUnsignedNoReplace`. */
+/**
+ * Like `fillNewFile`, for files that have no signature yet, such as encrypted, packed or stamped ones. Skips names for which the
+ * folder already contains a signature.
+ */
 export const fillUnsignedFile = (
   path: string,
   write: (unfinished: string) => Promise<unknown>,

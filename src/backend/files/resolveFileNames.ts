@@ -23,7 +23,7 @@ export function documentNameFor(signature: string, document: string): string {
 /**
  * Returns names for files that are put together into an archive or into the folder `target`. Files of one folder that differ only
  * in their extensions get the same number, because a detached signature finds its document by name. If `isOthers` says that a
- * signature was made for another document, the names of the two will not match.
+ * signature was made for another document, the two get names that do not match.
  */
 export async function resolveFileNames(
   files: readonly string[],
@@ -39,7 +39,10 @@ export async function resolveFileNames(
   const isThere = async (name: string): Promise<boolean> => mayBeThere(name) && isTaken(join(folder!, name));
   const names = paths.map((path) => basename(path));
   const given = new Map<string, string>();
-  /** Signatures whose documents are not in `files`, by the names of these documents. */
+  /**
+   * Signatures that were named without their documents. The keys are the names of these documents, which no other document may
+   * get.
+   */
   const alone = new Map<string, string[]>();
   const isFree = async (name: string, path: string): Promise<boolean> => {
     if (given.has(folded(name)) || (await isThere(name))) return false;
@@ -65,9 +68,9 @@ export async function resolveFileNames(
     const areMisplaced = await Promise.all(lone.map(([path, document]) => isBesideStranger(path, document)));
     return !areMisplaced.includes(true);
   };
-  // The next number to try for files with equal names. There may be thousands of them.
+  // The next number to try for each group of related names, so that thousands of files with equal names do not all start from 0.
   const tried = new Map<string, number>();
-  // The next number to try for each name, because other files may have taken the first numbers.
+  // For each single name, the first number that is still free. Files from other groups may have taken the earlier ones.
   const firstNumbers = new Map<string, number>();
   const firstNumberOf = (name: string): number => {
     let number = firstNumbers.get(name) ?? 0;
@@ -76,7 +79,10 @@ export async function resolveFileNames(
     return number;
   };
   const further = furtherSignatures(paths);
-  /** The name that a file gets if it is free. If a document gets another name, the names of its further signatures follow it. */
+  /**
+   * The name that a file gets if it is free. Usually this is its own name. A further signature, such as "договор(1).pdf.sig", is
+   * renamed after its document if that gets another name.
+   */
   const wantedName = (place: number): string => {
     const own = basename(paths[place]!);
     const document = further.get(place);
@@ -106,7 +112,8 @@ export async function resolveFileNames(
 }
 
 /**
- * Returns the signatures whose document is not in `names`, each with the name of that document. Other files may be among them.
+ * Returns the signatures whose document is not in `names`, each with the name of that document. Does not check the extensions, so
+ * other files may be returned too.
  */
 const withoutDocuments = (
   names: readonly string[],
@@ -164,7 +171,8 @@ function furtherSignatures(paths: readonly string[]): ReadonlyMap<number, number
 }
 
 /**
- * Groups the files that must get the same number. Each group maps file names to indexes in `paths`. Further signatures come last.
+ * Groups the files that must get the same number, such as a document and its signature. Each group maps file names to indexes in
+ * `paths`. The signatures in `further` come last, because they are named after their documents.
  */
 function relatives(
   paths: readonly string[],

@@ -24,7 +24,10 @@ const lockOf = (path: string): string => {
   return join(dirname(path), `.${name.slice(0, 24)}.lock`);
 };
 
-/** Returns a function that deletes the lock if it has not changed for `ABANDONED_MS`. Call it repeatedly. */
+/**
+ * Returns a function that deletes the lock if its modification time has not changed for `ABANDONED_MS`. Call the function
+ * repeatedly, because it compares the time with that of its earlier calls.
+ */
 function removerOfAbandoned(lock: string): () => Promise<void> {
   let sign: number | undefined;
   let since = 0;

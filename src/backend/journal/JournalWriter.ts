@@ -142,7 +142,10 @@ function appendWhole(path: string, line: Uint8Array, limit: number): boolean {
   }
 }
 
-/** Also false if the file ends with an incomplete line, because its writer was killed or the disk was full. */
+/**
+ * Returns false if the file is full. Also returns false if it ends with an incomplete line, because its writer was killed or the
+ * disk was full: the new line would continue that one.
+ */
 function hasRoom(file: number, bytes: number, limit: number): boolean {
   const { size } = fstatSync(file);
   if (size === 0) return true;

@@ -2,7 +2,6 @@ import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { PATH_TO_LOG_DIR } from '../../constants/paths';
 
-/** Returns the last modified file of the journal folder. */
 export async function findMostRecentFile(folder = PATH_TO_LOG_DIR): Promise<string | undefined> {
   const paths = (await readdir(folder)).map((name) => join(folder, name));
   const times = await Promise.all(

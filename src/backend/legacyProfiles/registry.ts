@@ -10,8 +10,8 @@ import { convertProfiles, type RegistryProfile, type RegistryValue } from './reg
 export type ProfileStore = 'ProfileStore' | 'OCSPProfileStore' | 'TSPProfileStore';
 
 /**
- * Returns a command that prints a registry key with its subkeys in UTF-8. The programs have full paths, so that none is started
- * from another folder. Not tested on Windows yet.
+ * Returns a command that prints a registry key with its subkeys in UTF-8. The programs have full paths, or else Windows might
+ * start others with the same names from the current folder. Not tested on Windows yet.
  */
 function commandQuery(typeProfile: ProfileStore): string[] {
   const inSystem = (name: string) => `${process.env.SystemRoot ?? 'C:\\Windows'}\\System32\\${name}`;

@@ -1,11 +1,11 @@
-/** A value from the registry: a text, a boolean, or the last digit of a number as text. */
+/** A value from the registry. Numbers are converted to booleans, except those in `DIGITS`: their last digit is kept as text. */
 export type RegistryValue = string | boolean;
 export type RegistryProfile = ReadonlyMap<string, RegistryValue>;
 
 const PROFILE_KEY = /^HKEY_CURRENT_USER\\SOFTWARE\\VELK Fenwise\\OstrelDesktop\\\w+\\\{.{36}\}$/;
 const VALUE = /^\s*(.+?)\s+REG_(\w+)\s*(.*)$/;
 
-/** Numbers whose last digit is kept. All others are booleans. */
+/** Names of numbers that are kept as text, with only their last digit. All other numbers are booleans. */
 const DIGITS: ReadonlySet<string> = new Set(['TimeStampTypes', 'SignatureType']);
 
 /** Parses the output of `reg query`. Each profile is a registry key; values of its subkeys are ignored. */

@@ -1,9 +1,9 @@
-/** An error that is reported to the service of a command. */
+/** An error of a command. The web service that has sent the command gets its message. */
 export class ApiFailure extends Error {
   override name = 'ApiFailure';
 
   constructor(
-    /** The step that the answer belongs to, such as "certificates.import". */
+    /** The step that has failed, such as "certificates.import". The answer to the service contains it. */
     readonly method: string,
     message: string,
     /** URL for the answer, if it is not the `responseUrl` of the command. */
@@ -17,7 +17,7 @@ export class ApiFailure extends Error {
   }
 }
 
-/** The parameters of a command are wrong. The journal gets a separate record for this. */
+/** The parameters of a command are wrong. The journal gets an additional record with `explanation`. */
 export class WrongOrder extends ApiFailure {
   override name = 'WrongOrder';
 

@@ -5,7 +5,7 @@ import { CANCELED } from './ApiFailure';
 import { isLocal, noteServed, showWaitOf, type Command } from './runningCommands';
 import { tellUser } from './tellUser';
 
-/** Prefixes of the channels for the answers. The key of the command follows. */
+/** Prefixes of the channels on which the window sends the user's answers. The full name ends with the `key` of the command. */
 const CHANNELS: Readonly<Record<ApiQuestionKind, string>> = {
   localApproval: 'localApproval::',
   access: 'APIConsent::',

@@ -20,8 +20,8 @@ const askInTurn = serializeByKey(
 );
 
 /**
- * Rejects unless the user allows the caller or has done so before. `onIdentified` gets the command with the pinned certificate of
- * its service.
+ * Rejects unless the user allows the caller or has done so before. `onIdentified` is called as soon as the certificate of the
+ * service is known. It gets the command with this certificate as `pinned`.
  */
 export async function authorizeCaller(
   command: Command,

@@ -81,7 +81,10 @@ async function runOne(command: Command, call: Omit<ApiCalls, 'argv' | 'key'>): P
   }
 }
 
-/** Rejects on abort, unless the answer is being sent: if that fails, the results must still be saved. */
+/**
+ * Rejects as soon as the command is aborted. If its answer is already being sent, the command ends by itself instead, because it
+ * must still save the results if the service does not accept them.
+ */
 const rejectOnAbort = (command: Command): Promise<never> =>
   new Promise((_, reject) =>
     command.over.addEventListener('abort', () => {
@@ -122,8 +125,8 @@ async function answerFailure(command: Command, error: unknown): Promise<void> {
   await postCancel(withAcceptedCertificate(command), { method, message, url }, () =>
     noteAnswered(command),
   ).catch((failed: unknown) => {
-    // Only log this error if the user has already seen one, or if the service merely did not confirm the cancellation. Another
-    // notice would hide the first.
+    // Only log this error if the user already sees a notice, which a second one would hide, or if the service has merely not
+    // confirmed the cancellation.
     if (!isWish || error instanceof NotDelivered || isAnswered(command)) report(failed, COMMAND_TASK);
     else tellUser(failed);
   });

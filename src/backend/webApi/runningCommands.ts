@@ -3,7 +3,6 @@ import { callMainApi } from '../channel/workerMessages';
 import { waitAtMost } from '../concurrency';
 import { CLOSED, DENIED } from './ApiFailure';
 
-/** A running command. */
 export interface Command extends ParsedApiUrl {
   /** PEM text of the only certificate that is accepted from the service. */
   readonly pinned?: string;
@@ -21,11 +20,17 @@ interface Running {
   isAnswering?: boolean;
   /** The service may have received the complete answer, so it must not get another one. */
   isAnswered?: boolean;
-  /** Whether the letter that the command has asked for was sent. Belongs to the latest attempt. */
+  /**
+   * Whether the letter that the user writes for this command was sent. After several attempts, this is the result of the last
+   * one.
+   */
   letter?: Promise<boolean>;
   /** The user has done their part: the command now continues even if the window is closed. */
   isServed?: boolean;
-  /** PEM text of the service's certificate that the user has accepted last. */
+  /**
+   * PEM text of the service's certificate that the user has accepted last. It replaces `pinned` if the service has got a new
+   * certificate since the command began.
+   */
   accepted?: string;
   /** Shows the notice that the command waits for its service. Only set while it waits. */
   showWait?: () => void;
@@ -37,7 +42,10 @@ export const isLocal = ({ paramsJson }: Pick<ParsedApiUrl, 'paramsJson'>): boole
 const running = new Map<string, Running>();
 const questions = new Map<string, Promise<unknown>>();
 
-/** Returns the running command that was started by the same link. The id of a service's command is part of `responseUrl`. */
+/**
+ * Returns the running command that was started by the same link. `id` is not compared, because for services it is part of
+ * `responseUrl`.
+ */
 export const findRunningCommand = (address: Omit<ParsedApiUrl, 'key'>): Command | undefined =>
   [...running.values()].find(
     ({ command }) =>
@@ -131,8 +139,9 @@ export const showWaitOf = ({ key }: Command): (() => void) | undefined => runnin
 const ANSWER_TIMEOUT_MS = 3000;
 
 /**
- * Cancels the commands of web services, and resolves when the services have been informed. Skips commands whose user part is
- * done, and answers and letters being sent. With `isEnding`, cancels all, but gives answers and letters a few more seconds.
+ * Cancels the commands of web services, and resolves when the services have been informed. Commands that no longer need the user,
+ * or whose answer or letter is being sent, go on. With `isEnding`, they are cancelled too, but answers and letters get a few more
+ * seconds.
  */
 export async function cancelServiceCommands(isEnding = false): Promise<void> {
   const orders = [...running.values()].filter(({ command }) => !isLocal(command));

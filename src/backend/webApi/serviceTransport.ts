@@ -44,8 +44,8 @@ export function postToService(
 }
 
 /**
- * Informs a service that its command was cancelled or has failed, and ignores the response. Without a pinned certificate any is
- * accepted, because the message only has data that came from the service.
+ * Informs a service that its command was cancelled or has failed, and ignores the response. If its certificate is not known yet
+ * (`pinned`), any certificate is accepted, because the message contains only data that came from the service.
  */
 export async function postCancel(
   service: Service,

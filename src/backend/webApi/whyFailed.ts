@@ -15,8 +15,8 @@ export function whyFailed(command: Command, error: unknown, message: string): st
   if (explanation && isOwnFault && !isLocal(command)) return `${explanation}: ${message}`;
   const cause = causeInWords({ text: message });
   if (explanation || !cause) return `${explanation ?? unsaid(command, error)}. ${advice}: ${message}`;
-  // If `message` does not end with `cause`, that is the translation of an error code. It already contains advice, and the window
-  // shows it.
+  // `cause` is either the end of `message` or the translation of an error code. A translation already contains advice, and the
+  // window shows it instead of `message`.
   return message.endsWith(cause) ? `${message.replace(/\.$/, '')}. ${advice}` : message;
 }
 

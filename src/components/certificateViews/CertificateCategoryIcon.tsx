@@ -11,7 +11,7 @@ interface CertificateCategoryIconProps {
   readonly category?: string;
   /** Undefined if the certificate has not been checked yet. */
   readonly status?: PkiItem['status'];
-  /** `status` is false only because the revocation status is unknown. */
+  /** True if `status` is false only because the revocation status is unknown. */
   readonly isUnproven?: boolean;
   readonly size?: number;
 }
@@ -24,7 +24,7 @@ export function CertificateCategoryIcon({
   size = 24,
 }: CertificateCategoryIconProps) {
   const { look } = useTheme();
-  // Certificates of any other category belong to other people.
+  // Certificates that are in no store of this computer belong to other people, like those in the address book.
   const Icon = ICONS[category] ?? CERTIFICATE_ICONS.AddressBook;
   const isPlain = category === 'KEYS' || category === 'Request';
   const color = status || isPlain ? look.certificate.valid : look.certificate.invalid;

@@ -72,7 +72,10 @@ const Waiting = () => (
 interface CertificateChainListProps {
   /** From the certificate itself to its root; undefined while it is loading. */
   readonly chain: readonly PkiItem[] | undefined;
-  /** Thumbprint of the certificate whose details are shown, by default the first one of `chain`. The list ends with it. */
+  /**
+   * Thumbprint of the certificate whose details are shown; by default, the first one of `chain`. The list contains only this
+   * certificate and its issuers.
+   */
   readonly shown?: string;
   /** Shows the details of a member. */
   readonly onOpen?: (member: PkiItem) => void;

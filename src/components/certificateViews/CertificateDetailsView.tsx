@@ -41,7 +41,7 @@ export function CertificateDetailsView({ certsForRender, fullRoute }: Certificat
   return (
     <>
       <Activity mode={opened ? 'hidden' : 'visible'}>
-        {/* The `key` removes the result of a key test when another certificate is selected. */}
+        {/* When another certificate is selected, the new `key` makes React discard the result of the private key test. */}
         <DetailsHead key={certsForRender.hash} certificate={certsForRender} chain={chain} route={fullRoute} />
         <PanelBody>
           <CertificateFacts certificate={certsForRender} />

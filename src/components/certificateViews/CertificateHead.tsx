@@ -6,7 +6,7 @@ import { CertificateCategoryIcon } from './CertificateCategoryIcon';
 interface CertificateHeadProps {
   /** The certificate with its current status. */
   readonly certificate: PkiItem;
-  /** Title ending for an invalid certificate. */
+  /** End of the title if the certificate is invalid: "недействителен". */
   readonly notValid: string;
   /** The check has ended, even if it has failed. */
   readonly isChecked: boolean;

@@ -76,7 +76,7 @@ export function CertificateInfoPanel({
   );
 }
 
-/** Only Windows has a viewer for certificates. */
+/** Opens the certificate in the viewer of Windows. Other systems have no such viewer, so the button is hidden there. */
 function SystemViewerButton({
   certificate,
   route,

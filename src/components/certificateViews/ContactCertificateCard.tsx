@@ -35,7 +35,8 @@ interface ContactCertificateCardProps {
 /** Card for one certificate of a contact. Its details are folded at first. */
 export function ContactCertificateCard({ certificate, fullRoute, onRemove }: ContactCertificateCardProps) {
   const [isOpen, setIsOpen] = useState(false);
-  // A certificate that has to be imported first has no chain. Loading it would only add an error to what the card already says.
+  // A certificate that has to be imported first has no chain. An attempt to load one would only show an error, and the card
+  // already says what is wrong.
   const isMissing = useAppSelector((state) => needsImport(state, certificate));
   const chain = useCertificateChain(isMissing ? undefined : certificate, fullRoute);
   const { status, reason, isUnproven } = useAppSelector((state) =>

@@ -20,7 +20,6 @@ interface MoreButtonProps {
   readonly onToggle: () => void;
 }
 
-/** Shows and hides further details. */
 export const MoreButton = ({ isOpen, onToggle }: MoreButtonProps) => (
   <Line type="button" aria-expanded={isOpen} onClick={onToggle}>
     Подробнее

@@ -60,7 +60,8 @@ export function RemoveCertificateDialog({ certificates, close }: RemoveCertifica
   const { words, ...titles } = TEXTS[shown.type === 'CRL' ? 'list' : 'certificate'];
   const hasOwnKey = isOne && shown.category === 'MY' && Boolean(shown.key);
   const isKeyToGo = isKeyToo && hasOwnKey && keySharer === undefined;
-  // Computed only while the dialog is open, because each deletion changes `listed`.
+  // Undefined once the dialog closes, so that `names` keeps the last texts. Each deletion changes `listed`, and the texts would
+  // change while the dialog fades away.
   const named = useMemo(() => certificates && namesOf(certificates, listed), [certificates, listed]);
   const names = useLastDefined(named) ?? [];
   const usage = isOne

@@ -35,7 +35,7 @@ const nameOnCard = (contact: ContactEntry): string => wholeNameOf(contact) || co
 const entryOf = ({ kind, name, email }: Suggestion): string =>
   kind === 'person' ? personWithAddress(name, email) : email;
 
-/** With more recipients than this, only the first and the last ones are rendered at once. The user types after the last one. */
+/** With more recipients than this, those in the middle are rendered only when the user scrolls to them. */
 const FEW = 100;
 /** Approximate size of a recipient in the field, in pixels. */
 const CHIP = { width: 160, height: 32 };

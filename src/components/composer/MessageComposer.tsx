@@ -55,7 +55,7 @@ const Paper = styled('div')(({ theme: { look } }) => ({
   flexDirection: 'column',
   minHeight: 64,
   overflowY: 'auto',
-  // The margin of the first paragraph is added to this.
+  // Small, because the first paragraph has a margin, too.
   padding: '6px 0 16px',
   backgroundColor: look.surface.paper,
   cursor: 'text',
@@ -111,7 +111,7 @@ export function MessageComposer() {
   const isOrdered = useAppSelector(
     (state) => selectCommand(state, 'newLetter', index)?.parsedURL.isLocal === false,
   );
-  // A web service can open a letter at any time. It must not take the focus, because the user may be typing in another letter.
+  // A letter that a web service has opened must not take the focus, because the user may be typing in another letter.
   const [beginsInText] = useState(() => !isOrdered && Boolean(draft?.message.To?.some(Boolean)));
 
   const begin = useEffectEvent(() => {
@@ -159,9 +159,9 @@ export function MessageComposer() {
     if (to === 'noPersonCert') dispatch(messagesActions.changeSendSigned({ index, value: false }));
     // The answer about an empty letter is not stored, so that the question is asked each time.
     else if (to !== 'isEmpty') setAnswers(agreed);
-    // Save all agreements before the next check, or else it would ask again about some of them.
+    // Save the answers about all doubtful certificates before the next check, or else it would ask again about some of them.
     await saveAgreements(agreements);
-    // Do not ask about an empty letter right after another question.
+    // The user has just answered a question, so do not also ask whether the letter may be empty.
     await send({ ...agreed, isEmpty: EMPTY_LETTER.subject });
   }
 

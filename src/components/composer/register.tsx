@@ -11,14 +11,17 @@ import { lazyPart } from '../shell/lazyParts';
 const FAMILIES = ['message', 'messageDraft'];
 
 /**
- * Makes the current field lose the focus, because an address that is being typed is added only then. Closing a tab with the
- * keyboard does not do this.
+ * Makes the current field lose the focus, because an address that is being typed is added only then. If a tab is closed with the
+ * keyboard, the focus stays in the field.
  */
 const leaveField = (): void => {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
 };
 
-/** Whether the focus is in this tab. A sent letter closes its tab, but must not take the focus from another one. */
+/**
+ * Whether the user is typing in this tab. When a letter is sent, its tab closes, but the user may already be typing in another
+ * one, which must keep the focus.
+ */
 const isWorkingIn = (fullRoute: string): boolean =>
   document.activeElement?.closest<HTMLElement>('main')?.dataset.route === fullRoute;
 

@@ -4,7 +4,7 @@ import { parseRecipient } from '../../shared/mail/addresses';
 import { getRenderItemCount } from '../../shared/toolbar';
 
 const LONGEST_NAME = 48;
-/** Half of the space that a recipient needs besides the name: for the avatar and the button that removes it. */
+/** Added on each side of a name. Both together are the space for the avatar and the button that removes the recipient. */
 const PADDING_PX = 28;
 const GAP_PX = 8;
 const MORE_PX = 80;

@@ -9,7 +9,10 @@ import type { DocumentFileEntry } from '../../types/documents';
 import { useTabRoute } from '../shell/tabPlace';
 
 interface FileDropZoneProps {
-  /** Kind of this tab, passed to the panel that adds files from the Archive. */
+  /**
+   * Tells the panel that adds files from the Archive which tab this is: "sign" for signing and encrypting, "reverse" for checking
+   * and decrypting.
+   */
   readonly target: 'sign' | 'reverse';
   readonly onFiles: (files: readonly DocumentFileEntry[]) => void;
 }

@@ -34,7 +34,7 @@ export function FileIcon({ file, size, failedBadge = 'bad' }: FileIconProps) {
       <FileTypeIcon
         extension={file.extname}
         isSigned={isSigned(file)}
-        // In the results of a run, `isMCHD` also marks the signatures of a power of attorney, which must not get its icon.
+        // In the results of a run, `isMCHD` also marks the signatures of a power of attorney. Only its XML file gets the icon.
         isMCHD={Boolean(file.xmlProps) || (file.isMCHD && isXmlExtension(file.extname))}
         badge={verdict === 'failed' ? failedBadge : look?.badge}
         size={size}

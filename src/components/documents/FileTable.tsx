@@ -28,7 +28,7 @@ interface FileTableProps<File extends DocumentFileEntry> extends Pick<
 
 const idOf = ({ id }: DocumentFileEntry): string => id;
 
-/** List of files. Sorting, selection and, by default, ticks are those of the tab around it. A double click opens a file. */
+/** List of files. Sorting, selection and, by default, ticks are stored for each tab. A double click opens a file. */
 export function FileTable<File extends DocumentFileEntry>({
   files,
   allFiles,

@@ -11,8 +11,6 @@ import type { FieldColumn } from '../common/table/column';
 import { RowName } from '../common/table/RowName';
 import { FileIcon } from './FileIcon';
 
-/** The columns that the lists of files have in common. */
-
 export const NAME_COLUMN: FieldColumn<DocumentFileEntry> = {
   id: 'name',
   title: 'Название',
@@ -32,7 +30,10 @@ const Note = styled(EllipsisText)(({ theme: { palette, typography } }) => ({
   '&[data-cut-first]': { display: 'flex', '& > :first-child': { flexShrink: 10_000 } },
 }));
 
-/** Second line in the name column. Shows the folder of copies and of files with the same name, and why a file has failed. */
+/**
+ * Second line in the name column. Shows the folder if the file is a copy or another file has the same name, and the reason if the
+ * file has failed.
+ */
 export function FileNote({ file: { place, failure } }: { readonly file: ResultRow }) {
   if (!place) return failure && <Note>{failure}</Note>;
   // The last folder of the path tells apart files of the same name, so only the beginning is cut.

@@ -20,7 +20,7 @@ import { useTabKey, useTabRoute } from '../shell/tabPlace';
 const ALL = 'Выбрать все';
 const LEVELS = { all: ALL, INFO: 'Информация', ERROR: 'Ошибка' } as const;
 
-/** Checks all entries, because the first and last one may be wrong if the clock was set back. */
+/** Compares all entries. The first one is not always the earliest, because the clock may have been set back. */
 function earliestAndLatest(entries: readonly JournalEntry[] = []): readonly [string, string] {
   let [earliest, latest] = ['', ''];
   for (const { timestamp = '' } of entries) {

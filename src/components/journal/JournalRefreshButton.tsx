@@ -4,7 +4,7 @@ import { useAppDispatch, useAppSelector } from '../../store/state';
 import { AppIconButton } from '../common/actions/AppIconButton';
 import { useTabKey } from '../shell/tabPlace';
 
-/** Shown only for the current journal, because an archive does not change. */
+/** Shown only for the current journal, because archived journals do not change. */
 export function JournalRefreshButton() {
   const dispatch = useAppDispatch();
   const index = useTabKey();

@@ -44,7 +44,8 @@ export function LetterFrame({ html, previewId, title, onMailto }: LetterFramePro
       filled.current = { page, html, previewId };
       top.current = 0;
     }
-    // Only for long letters: scrolling forces a layout, which is wasted on the others until their frame has its height.
+    // Only long letters scroll inside their frame. For others, `scrollTo` would only force the browser to lay out the letter
+    // before the frame has its final height.
     if (isLong) page.documentElement.scrollTo(0, top.current);
     const end = new AbortController();
     const { signal } = end;

@@ -139,8 +139,8 @@ export function cleanLetter(html: string, previewId?: number): HTMLElement {
 }
 
 /**
- * Sanitizes untrusted HTML for editing, storing or sending. The addresses of "cid:" pictures lose the id of their letter, unless
- * `mayTakeFrom` allows pictures of that letter.
+ * Sanitizes untrusted HTML for editing, storing or sending. A "cid:" address can name a picture of any stored letter, which the
+ * user would then send unknowingly. Therefore the id of that letter is removed, unless `mayTakeFrom` allows the letter.
  */
 export function cleanForEditing(
   html: string,

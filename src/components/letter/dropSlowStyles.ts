@@ -21,7 +21,8 @@ const selectorsOf = (rule: CSSRule): string => {
 };
 
 /**
- * Matches SVG pictures, because one kilobyte of SVG can block the browser for ever. A backslash could hide the address of one.
+ * Matches SVG pictures, because one kilobyte of SVG can block the browser for ever. Also matches every backslash, because CSS
+ * escapes such as "\73vg+xml" could hide the type of a picture.
  */
 const DRAWING = /svg\+|\\/i;
 const DATA = /data:[^"')]*/gi;
@@ -59,7 +60,8 @@ function isTooDeep(rule: CSSRule): boolean {
 }
 
 /**
- * Whether the whole rule is removed. An imported style sheet, for example, is never loaded, and each blocked request takes time.
+ * Whether the whole rule is removed. `@import` only costs time, because its request is blocked. Deeply nested layers, and rules
+ * such as `@keyframes` with SVG pictures, could crash or block the browser.
  */
 const isOfNoUse = (rule: CSSRule): boolean =>
   rule instanceof CSSImportRule ||
@@ -117,7 +119,10 @@ function dropEndlessSheets(root: HTMLElement): void {
     sheets.forEach((one) => one.remove());
 }
 
-/** Removes styles that would keep the browser busy for minutes when the page is shown or searched by its selectors. */
+/**
+ * Removes styles that would keep the browser busy for minutes, either when it shows the page or when `inlineStyleSheets` calls
+ * `querySelectorAll` with their selectors.
+ */
 export function dropSlowStyles(root: HTMLElement): void {
   root.querySelectorAll('style').forEach(cleanSheet);
   dropEndlessSheets(root);

@@ -3,7 +3,6 @@ import { requestMain } from '../../store/requests/requestMain';
 import { noteCopied } from './copiedLetters';
 
 export interface LetterActions {
-  /** Called when the user clicks a "mailto:" link. */
   readonly onMailto: (link: string) => void;
 }
 

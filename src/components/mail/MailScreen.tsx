@@ -15,7 +15,10 @@ import { MessageListToolbar } from './MessageListToolbar';
 import { LetterPanel } from './reading/LetterPanel';
 import { SyncProgressBanner } from './SyncProgressBanner';
 
-/** Maximum width of the panel, as a share of the window. With it, list and panel are about equally wide. */
+/**
+ * Maximum width of the panel, as a share of the window. The folders take a part, too, so list and panel are then about equally
+ * wide.
+ */
 const HALF = 0.41;
 
 /** In pixels: about 90 characters a line. */

@@ -5,7 +5,10 @@ import { useAppDispatch, useAppSelector } from '../../store/state';
 import { AppIconButton } from '../common/actions/AppIconButton';
 import { selectHasMail } from './hasMail';
 
-/** Button that fetches mail. Its icon turns during syncs, also in the background, except quick ones without new letters. */
+/**
+ * Button that fetches mail. Its icon turns during syncs, also in the background. A quick background sync turns it only if there
+ * are new letters.
+ */
 export function ManualSyncButton() {
   const dispatch = useAppDispatch();
   const hasMail = useAppSelector(selectHasMail);

@@ -62,13 +62,14 @@ export function MessageListToolbar() {
   const isVirtual = (one: FolderSubtype): boolean => !folderId && subtype === one;
   const isDrafts = folder?.flags === FolderFlag.FolderFlagDrafts;
   const hasNone = targets.length === 0;
-  // Search results can come from several folders, so the folder of each letter counts.
+  // Whether letters are deleted for ever instead of moved to the trash. Search results can come from several folders, so the
+  // folder of each letter counts.
   const isForEver =
     areSaved ||
     (hasNone ? trashIds.has(folderId) : targets.every(({ Folder_ID }) => trashIds.has(Folder_ID)));
   const isBusy = isLongAction || isChangingPlace;
   const isAllRead = targets.every(({ isViewed }) => isViewed);
-  // Leaves out letters that are still being uploaded (`isUnfiled`). They are only on this device, too, but not for long.
+  // Letters that can be moved to this device or back to the server. Those still being uploaded (`isUnfiled`) are left out.
   const withServer = targets.filter(
     (letter) => hasServer(letter) && !(letter.localMessage && letter.isUnfiled),
   );

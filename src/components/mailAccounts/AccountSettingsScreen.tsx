@@ -35,7 +35,7 @@ function MailAccountSettings({ accountId }: { readonly accountId: number }) {
   const asked = tab?.index ?? 0;
   const [isEdited, setIsEdited] = useState(false);
   useUnsavedChanges(isEdited);
-  // If the connection has unsaved changes, its page stays until the user has decided about them.
+  // If the page with the connection settings has unsaved changes, it stays open until the user has decided about them.
   const isHeld = isEdited && asked !== CONNECTION;
   const shown = isHeld ? CONNECTION : asked;
 

@@ -17,8 +17,8 @@ export function signatureExcerpt(html: string): string {
 interface CustomSelectSignProps {
   readonly signatures: readonly MailSignature[];
   /**
-   * Id of a signature, or `NO_MAIL_SIGNATURE`. Any other value means no signature or, with `hasUsual`, the default one of the
-   * account.
+   * Id of a signature, or `NO_MAIL_SIGNATURE`. Any other value, such as "default", means the default signature of the account if
+   * `hasUsual` is set, otherwise none.
    */
   readonly value: string;
   /** Also offers the default signature of the account. */

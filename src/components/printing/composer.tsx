@@ -11,8 +11,8 @@ import { StampDocument } from './StampDocument';
 registerFonts({ regular, bold });
 
 /**
- * Letters that the font Inter lacks: it has only Latin, Greek and Cyrillic ones. They are replaced by "□", because the PDF
- * renderer would print wrong letters.
+ * Characters that the font Inter lacks: its only letters are Latin, Greek and Cyrillic. They are replaced by "□", because the PDF
+ * renderer would print wrong characters.
  */
 const LETTERS_WITHOUT_FACE = /[\u0530-\u1cff\u2c00-\u{10ffff}]/gu;
 

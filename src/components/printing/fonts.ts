@@ -1,6 +1,6 @@
 import { Font } from '@react-pdf/renderer';
 
-/** In letters. Words of this length or more may break anywhere. */
+/** In characters. Words of this length or more may break anywhere. */
 const LONG_WORD = 30;
 
 /** Registers the Inter fonts. `faces` contains the URLs of TTF files. */

@@ -124,8 +124,8 @@ function watched(editor: Editor) {
 export interface EditorToolbarProps {
   readonly editorKey: string;
   /**
-   * Key of a second text, such as the signature below a letter. The toolbar changes the text that was focused last, but pictures
-   * are always inserted into the first one.
+   * `editorKey` of a second editor, such as that of the signature below a letter. The toolbar changes the text that was focused
+   * last, but pictures are always inserted into the first editor.
    */
   readonly besideKey?: string;
   /** The toolbar of a letter has more buttons than that of a mail signature. */

@@ -60,7 +60,8 @@ export default function RichTextArea(props: RichTextProps) {
 }
 
 function Text({ editorKey, autoFocus, onChange, ...options }: RichTextProps) {
-  // Kept in the state, so that a text that is released while its tab closes is not opened again.
+  // Called only once. If the component rendered again after `releaseEditor`, while its tab closes, `editorOf` would open a new
+  // editor.
   const [text] = useState(() => editorOf(editorKey, options));
   const tell = useEffectEvent(onChange);
   const { html, isOwn } = options;

@@ -46,7 +46,10 @@ const read = ({ html, isOwn }: Given): string => (isOwn ? serializedToEditable(h
 
 let ahead: (Given & { readonly editable: string }) | undefined;
 
-/** Parses the text for the next editor that is opened with it. */
+/**
+ * Parses a long text before its editor is opened, so that the window can respond between these two steps. The next editor that
+ * is opened with the same text uses the result.
+ */
 export const readAhead = ({ html, isOwn }: Given): void =>
   void (ahead = { html, isOwn, editable: read({ html, isOwn }) });
 
@@ -109,7 +112,7 @@ export class TextEditor implements OpenEditor {
             event.preventDefault();
             dispatch(state.tr.insertText(event.data).scrollIntoView());
           },
-          // A click places the cursor in a link. Following the link would leave the program.
+          // A click on a link only places the cursor there. Following the link would leave the program.
           click: (_view, event) => {
             if ((event.target as Element).closest('a')) event.preventDefault();
           },
@@ -166,7 +169,8 @@ export class TextEditor implements OpenEditor {
 
   readonly handOver = (): void => {
     this.flush();
-    // An empty text is not reported, because the editor would turn it into an empty paragraph.
+    // Reports the text even if the user has not changed it, except if it is empty: the editor would report an empty paragraph
+    // instead.
     if (this.told === undefined && this.given.trim()) this.tellOwner();
   };
 

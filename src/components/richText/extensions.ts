@@ -72,7 +72,7 @@ const ItemNumbers = Extension.create({
   ],
 });
 
-/** Writes links as in `DEFAULT_SIGN_HTML`, so that an unchanged signature is recognized. */
+/** Writes links exactly as in `DEFAULT_SIGN_HTML`, so that the editor does not change this signature unless the user does. */
 const LetterLink = Link.extend({
   inclusive: false,
   renderHTML: ({ HTMLAttributes }) => ['a', { href: String(HTMLAttributes.href), target: '_self' }, 0],

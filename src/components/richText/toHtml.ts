@@ -22,7 +22,7 @@ const PLACE = '<!---->';
 /** Shorter lists and tables are converted as a whole, because each separate step takes time. */
 const SHORT = 2000;
 
-/** Caches the HTML of each node. A key changes only one paragraph, and the editor keeps the node objects of all others. */
+/** Caches the HTML of each node. Typing changes only one paragraph, and the editor keeps the node objects of all others. */
 const written = new WeakMap<Node, string>();
 
 /** Converts a node of the editor to the HTML of a letter. */

@@ -64,7 +64,8 @@ function textOfNode(node: Node): string {
     case 'blockquote':
       return parts.join('\n').replace(/^/gm, '> ');
     case 'doc':
-      // An empty line separates two paragraphs, unless both have a margin of their own, as lines of plain text do.
+      // An empty line separates two paragraphs. But lines that belong close together, such as those of pasted plain text, are
+      // paragraphs whose `margin` is set to 0.
       return parts.reduce((text, part, index) => {
         const isClose = node.child(index - 1).attrs.margin && node.child(index).attrs.margin;
         return `${text}${isClose ? '\n' : '\n\n'}${part}`;

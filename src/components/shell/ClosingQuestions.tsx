@@ -13,8 +13,8 @@ export function ClosingQuestions() {
   const closing = useAppSelector(({ user }) => user.closing);
   const places = useLastDefined(useAppSelector(selectUnsavedPlaces));
   const hasChanges = useAppSelector((state) => selectChangedTabs(state).size > 0);
-  // Lets `quitApp` in the main process ask about unsaved changes. It forgets them when it asks, so that the next attempt to quit
-  // succeeds if the page hangs. Resending `hasChanges` on `closing` shows that the page works.
+  // `quitApp` in the main process resets this value when it asks about unsaved changes, so that the next attempt to quit
+  // succeeds even if the page hangs. A page that works sends it again, because the question changes `closing`.
   useEffect(() => void requestMain('noteChanges', hasChanges), [hasChanges, closing]);
 
   const stay = (): void => void dispatch(userActions.askBeforeClosing(undefined));

@@ -21,11 +21,14 @@ export interface Area {
   readonly noticeLinks?: readonly NoticeLinks[];
   /** Texts for empty lists and panels, by the `tab` property of `EmptyTabPlaceholder`. */
   readonly placeholders?: Readonly<Record<string, Placeholder>>;
-  /** The bell's panel lists notices of these tabs under `name`. `routes` has the first word of each route, such as "mail". */
+  /**
+   * The bell's panel shows `name` above the notices of the area's tabs. `routes` has the first word of their routes, such as
+   * "mail".
+   */
   readonly service?: { readonly name: string; readonly routes: readonly string[] };
   /** Forms that open the certificate picker, by the first word of their `typeOperation`, such as "sign" or "mailAccount". */
   readonly certificateOwners?: Readonly<Record<string, CertificateOwner>>;
-  /** Second tab of the certificate picker, for owners that also accept contacts. */
+  /** Second tab of the certificate picker, for forms that also accept contacts. */
   readonly ContactChoice?: ComponentType<ContactChoiceProps>;
   /** Receivers of documents from `AddDocumentsPanel`, by the panel's `type`, such as "sign" or "newMessage". */
   readonly documentTargets?: Readonly<Record<string, DocumentTarget>>;
@@ -37,7 +40,10 @@ export interface Area {
   readonly channels?: { readonly [K in keyof PageChannels]?: (data: PageChannels[K]) => Reaction };
   /** Handlers for events from the workers. */
   readonly pushes?: { readonly [K in keyof CommonPushes]?: (data: CommonPushes[K]) => Reaction };
-  /** Text to append to the fixed title of a tab of any area, such as the web service that opened the tab. */
+  /**
+   * Returns a text to append to the title of a tab of any area, such as the name of the web service that opened the tab. Called
+   * only for tabs with a fixed title.
+   */
   readonly titleNote?: (state: RootState, key: string) => string | undefined;
   /**
    * Called when a tab of any area is closed, to cancel work that nothing waits for any more. Slices delete the tab's state
@@ -72,7 +78,7 @@ export interface Screen {
 
 export interface Progress {
   readonly percentsOfDone: number;
-  /** Replaces the title once `percentsOfDone` is 100. */
+  /** Replaces the title when `percentsOfDone` is 100. Until then, the title is "Выполнение операции". */
   readonly status: string;
 }
 
@@ -139,7 +145,9 @@ export interface QuickAction {
   readonly run: AppThunk;
 }
 
-/** Receives what the user ticks in the certificate picker. Each tick takes effect at once: the picker has no OK button. */
+/**
+ * A form that opens the certificate picker. It receives what the user ticks there at once, because the picker has no OK button.
+ */
 export interface CertificateOwner {
   /** Only one certificate can be chosen: a new tick replaces the previous one. */
   readonly isSingle?: boolean | ((state: RootState, place: ChoicePlace) => boolean);
@@ -158,7 +166,10 @@ export interface CertificateOwner {
   };
 }
 
-/** Receives documents that the user ticks or unticks in `AddDocumentsPanel`. `route` is the tab that opened the panel. */
+/**
+ * Receives documents that the user ticks or unticks in `AddDocumentsPanel`. `held` returns those that it has already. `route` is
+ * the tab that opened the panel.
+ */
 export interface DocumentTarget {
   readonly held: (state: RootState, route: string) => readonly { readonly path: string }[] | undefined;
   readonly add: (documents: readonly DocumentFileEntry[], route: string) => Reaction;
@@ -189,6 +200,6 @@ export interface ContactChoiceProps {
   /** Text in the picker's search field. */
   readonly searchString: string;
   readonly isChosen: (contact: LocalContact) => boolean;
-  /** Gets one contact, or all contacts of a group. */
+  /** Called with one contact, or with all contacts of a group. */
   readonly toggle: (contacts: readonly LocalContact[]) => void;
 }

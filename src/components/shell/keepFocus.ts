@@ -9,8 +9,8 @@ import { isBehindDialog } from '../common/keyboard/useShortcuts';
  */
 const SHORT_WORK_MS = 300;
 /**
- * How long a page ignores clicks after it reappears by itself. Short, because users go on in the list right after sending or
- * deleting a letter.
+ * How long a page ignores clicks if it reappears because another tab has closed by itself. They may be meant for that tab. Short,
+ * because users go on in the list right after sending or deleting a letter.
  */
 const UNSEEN_MS = 200;
 /** For this long after a typed key, a page that appears by itself must not focus a control: the user may still be typing. */
@@ -57,7 +57,9 @@ function placeOf(element: HTMLElement): Place {
   return { element, around };
 }
 
-/** All controls of a toolbar count, although only one has `tabIndex` 0: the arrow keys reach the others. */
+/**
+ * Whether the keyboard reaches the control. In a toolbar only one control has `tabIndex` 0, but the arrow keys reach the others.
+ */
 const isInReach = (control: HTMLElement): boolean =>
   control.tabIndex === 0 || control.closest('[role=toolbar]') !== null;
 
@@ -73,7 +75,7 @@ function controlAt({ element, around }: Place): HTMLElement | undefined {
         (before.compareDocumentPosition(control) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0);
     const place = controls.findIndex(isBehind);
     const found = controls.at(place);
-    // If the last chip in front of a combobox is removed, take the chip before it: the combobox would open its list.
+    // If the last chip in front of a combobox is removed, focus the chip before it, because the combobox would open its list.
     if (found) return (found.matches(OPENING) && controls[place - 1]) || found;
   }
   return undefined;
@@ -126,7 +128,7 @@ function waitFor(place: Place): void {
     const hasGone = !page && !element.isConnected;
     if (!hasGone && !isUsable(element)) return;
     stopWaiting();
-    // The control was in a panel that is now closed.
+    // The control was in a panel that is now closed, so another control gets the focus.
     if (hasGone) moveFocusOnSoon();
     else if (isFree()) restoreFocus(element);
   });
@@ -201,7 +203,7 @@ export function blockStrayInput(page: HTMLElement, timesUnasked: number): void {
 
 /**
  * Called when a page becomes visible. Restores the focus to where it was last in this page, unless the user is moving along the
- * tabs.
+ * tab bar with the keyboard.
  */
 export function restorePageFocus(page: HTMLElement): void {
   const { activeElement } = document;
@@ -267,7 +269,8 @@ export function keepFocus(): void {
       isByKeys = false;
       writtenAt = -Infinity;
       const area = (event.target as Element).closest(AREAS);
-      // If the first click of a double click opened something here, the second click must not take its focus.
+      // If the first click of a double click has opened a dialog or page here, the second click must not take the focus from its
+      // field.
       if (event.detail > 1 && area !== pressedIn) event.preventDefault();
       pressedIn = area;
       // With `tabindex`, a click would focus the page, and the arrow keys would not scroll the clicked area.

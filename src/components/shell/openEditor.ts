@@ -12,7 +12,10 @@ interface EditorKind {
   readonly countOn: () => UnknownAction;
 }
 
-/** Opens another editor, such as a wizard for a new account, in a tab of its own. `counter` numbers these tabs. */
+/**
+ * Returns an action that opens a new editor, such as the wizard for a mail account, in a tab of its own. `counter` numbers these
+ * tabs.
+ */
 export const openEditor = ({ label, word, counter, countOn }: EditorKind): QuickAction => ({
   label,
   route: `${word}0`,

@@ -12,7 +12,7 @@ import { pressEnterOnce } from './pressEnterOnce';
 /** Returns "3.7" for "3.7.11". */
 const edition = (version: unknown): string => String(version).split('.', 2).join('.');
 
-/** A rating applies to one minor version of the program; the next one asks again. */
+/** Loads the user's rating of the program. Ignores a rating of another minor version, so that the user is asked again. */
 const loadEvaluation = (): AppThunk<Promise<void>> => async (dispatch) => {
   const stored = await loadUserParam('appEvaluation');
   if (!stored) return;

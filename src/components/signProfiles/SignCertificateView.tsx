@@ -4,7 +4,6 @@ import type { PkiItem } from '../../types/pkiItem';
 import { PanelSection } from '../common/panels/PanelSection';
 import { CertificateCard } from './CertificateCard';
 
-/** Shows the signer's certificate, read-only. */
 export function SignCertificateView({
   selectedCertificateOfSign: certificate,
 }: {

@@ -35,7 +35,7 @@ interface TimestampSettingsFormProps {
   /** Called after each change, with all settings. */
   readonly saveSettings?: (settings: TimestampSettings) => void;
   readonly disabled?: boolean;
-  /** Only for signing tabs, where the proxy settings must be complete. */
+  /** All settings of a signing tab, where the data of the proxy must be complete. Undefined in the profile editor. */
   readonly processProps?: ProcessSettings;
 }
 

@@ -12,7 +12,6 @@ export const hasTimestamp = (
 
 const isPort = (text: string): boolean => /^\d+$/.test(text) && Number(text) >= 1 && Number(text) <= 65_535;
 
-/** Returns the errors in the settings of services and proxy, by field. */
 export function timestampErrors(
   { TSP, proxyAdress, proxyPort, proxyLogin, proxyPassword }: TimestampSettings,
   { isStampNeeded, isProxyNeeded }: { readonly isStampNeeded: boolean; readonly isProxyNeeded: boolean },

@@ -84,7 +84,7 @@ const ATTRIBUTES: Readonly<Record<string, string>> = {
 function givenStyle(element: HTMLElement, name: string): string {
   const given = element.style.getPropertyValue(name);
   if (given || element.localName === 'img') return given;
-  // `align` and `center` around a table move the table itself, but not the text in it.
+  // `align` on a table, and `align` or `center` around it, move the table itself. The text in it stays at the start of the line.
   if (name === 'text-align' && element.localName === 'table')
     return element.parentElement?.closest('center, [align]') ? 'start' : '';
   if (name === 'border-collapse') return element.getAttribute('cellspacing') === '0' ? 'collapse' : '';
@@ -144,7 +144,8 @@ export function limitPicture(picture: HTMLElement): void {
   picture.style.objectFit = 'contain';
   if (!hasHeight) picture.style.maxHeight = `${HIGHEST_PICTURE_PX}px`;
   else if (picture.hasAttribute('height')) {
-    // Letters limit the width only of pictures without a `height` attribute, so replace the attribute by a style.
+    // The styles of letters (`letterPage`) fit only pictures without a `height` attribute into the window, so replace the
+    // attribute by a style.
     picture.style.height = `${picture.getAttribute('height')}px`;
     picture.removeAttribute('height');
   }

@@ -5,7 +5,7 @@ const words = (list: string): ReadonlySet<string> => new Set(list.split(' '));
 export const BLOCKS = words(
   'p div hr blockquote pre h1 h2 h3 h4 ul ol li dl dt dd table caption thead tbody tfoot tr td th',
 );
-/** `span` only carries styles. */
+/** Tags within a line that are kept. All others become `span`, which only carries their styles. */
 export const INLINE = words('a b strong i em u s strike del ins sub sup code span br img');
 /** Other tags that begin a line. They become `div`. */
 export const OTHER_BLOCKS = words(
@@ -14,7 +14,7 @@ export const OTHER_BLOCKS = words(
 /** Removed with their text, because browsers never show it. */
 export const NEVER_SHOWN = words('head style script title template noscript');
 
-/** Longer numbers would extend beyond the left edge of the page. */
+/** Number of a list item. Longer ones would extend beyond the left edge of the page. */
 const NUMBER = /^-?\d{1,4}$/;
 const NUMBERING = /^[1aAiI]$/;
 const SPAN = /^[1-9]\d?$/;

@@ -56,7 +56,7 @@ function dropWidths(row: Element): void {
 
 const pixelsOf = (length: string): number => toPixels(length) || 0;
 
-/** Returns the width in pixels that an element sets for itself. Rows that are too wide lose the widths of their cells. */
+/** Returns the width in pixels that an element needs by its styles and content. Rows that are too wide lose their cell widths. */
 function fitWidths(part: HTMLElement, cellPadding = 0): number {
   const { style } = part;
   const padding = part.matches('table') ? Number(part.getAttribute('cellpadding')) : cellPadding;

@@ -31,7 +31,7 @@ const toLight = (channel: number): number => {
   const share = channel / 255;
   return share <= 0.04045 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4;
 };
-/** The inverse of `toLight`, rounded up. */
+/** The inverse of `toLight`, rounded up so that the colour never becomes too dark. */
 const toChannel = (light: number): number =>
   Math.max(0, Math.ceil((1.055 * light ** (1 / 2.4) - 0.055) * 255));
 

@@ -98,7 +98,8 @@ export function toVisibleHtml(root: HTMLElement): HTMLElement {
   fixNestedElements(body);
   tidyLines(body);
   fitTables(body);
-  // If the letter has styles for its whole text, they are on its outer `div`, which must be part of the result.
+  // Callers use only the content of the returned element. Normally, that is the content of the outer `div`. But if this `div` has
+  // styles for the whole text, it must itself be part of the content.
   const whole = body.firstElementChild as HTMLElement | null;
   return whole?.attributes.length === 0 ? whole : body;
 }

@@ -140,7 +140,8 @@ export function ApiCertificateImportScreen() {
   // A closed tab may be rendered once more after its command is deleted.
   if (!command) return null;
   const { cert, storeName, bestStore } = command.question;
-  // This name is shown only if the service has asked for a store. Otherwise `acceptImport` asks the user, if there is a choice.
+  // `store` is only for the note, which is shown if the service has asked for a store. Otherwise, the user chooses one in
+  // `acceptImport`.
   const store = nameOfStore(storeName) ?? nameOfStore(bestStore);
   const isRefused = !storeForService(storeName, bestStore as CertificateStoreName, cert);
   const note = isRefused
@@ -179,7 +180,7 @@ export function ApiCertificateExportScreen() {
           action: () => dispatch(removeFromExport(chosen, key)),
         },
       ]}
-      // An empty list cannot be sent, because the web service would take it for the complete answer.
+      // Sending ends the command, so an empty list cannot be sent: the web service would take it for the complete answer.
       isRefused={certificates.length === 0}
       accept={() => dispatch(acceptExport(command))}
     />

@@ -15,7 +15,6 @@ const Line = styled('div')(({ theme: { palette, typography } }) => ({
   '& .reason': { color: palette.text.secondary },
 }));
 
-/** An icon with a text beside it. */
 export const VerdictLine = ({
   icon,
   children,

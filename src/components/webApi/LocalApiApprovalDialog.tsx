@@ -55,7 +55,7 @@ function Approval({ question }: { readonly question: ApiQuestion<'localApproval'
       <p style={{ margin: '0 0 8px' }}>
         <b>Стороннее приложение</b> {'запрашивает доступ\u00a0к\u00a0Кворвекс ГОСТ.'}
       </p>
-      {/* A single line, because the calling program can write anything there. */}
+      {/* Cut to a single line, because the calling program can write anything there, such as a text that fills the dialog. */}
       <EllipsisText style={{ marginBottom: 16 }}>
         Запрашиваемая команда: {nameOf(question.parsedURL.command)}
       </EllipsisText>

@@ -26,7 +26,7 @@ import { ResourceCertificateCard } from './ResourceCertificateCard';
 import { ServiceAddress } from './ServiceAddress';
 import { ServiceOptions } from './ServiceOptions';
 
-/** Has the same vertical padding as a section title. */
+/** Has the same vertical padding as the title of a section, so that its content is aligned with the title beside it. */
 const InLine = styled('div')({ padding: '6px 0' });
 
 /** Form for the permissions of an allowed web service. */

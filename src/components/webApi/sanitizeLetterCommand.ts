@@ -4,7 +4,7 @@ import type { APIParams, LetterRequest } from '../../types/webApi';
 import { plainLines } from '../visibleHtml/plainLines';
 import { parseVisibleHtml } from '../visibleHtml/parseVisibleHtml';
 
-/** Makes both forms of the letter's text say the same: the user sees only one, but signs and sends both. */
+/** Makes the plain text and the HTML text of a letter say the same: the user sees only one of them, but signs and sends both. */
 function seenText({ content, htmlContent }: LetterRequest): Pick<LetterRequest, 'content' | 'htmlContent'> {
   if (!htmlContent.trim()) {
     const text = plainLines(content);

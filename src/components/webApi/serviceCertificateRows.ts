@@ -2,7 +2,6 @@ import { longTime } from '../../shared/text/dates';
 import type { PkiItem } from '../../types/pkiItem';
 import { detailRows } from '../certificateViews/detailRows';
 
-/** Labels and values that describe the server certificate of a web service. */
 export const serviceCertificateRows = (certificate: PkiItem): readonly (readonly [string, string])[] => [
   ['Имя владельца', certificate.subjectFriendlyName ?? ''],
   ['Имя издателя', certificate.issuerFriendlyName ?? ''],

@@ -7,8 +7,8 @@ export function isSameCertificate(a: PkiItem, b: PkiItem): boolean {
 }
 
 /**
- * Some signing profiles of earlier installations contain only the id of their certificate, which ends with the thumbprint:
- * "CRYPTOPRO_MY_AB12".
+ * Returns the thumbprint. Some signing profiles of earlier installations contain only the id of their certificate, which ends
+ * with the thumbprint: "CRYPTOPRO_MY_AB12".
  */
 const hashOf = ({ hash, id }: PkiItem): string | undefined =>
   hash || id?.slice(id.lastIndexOf('_') + 1).toLowerCase();

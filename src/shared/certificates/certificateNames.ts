@@ -15,7 +15,7 @@ function keyAndValue(line: string): [key: string, value: string] {
   return [key, line.slice(key.length + 1)];
 }
 
-/** Returns label and value of the lines whose key has a label. */
+/** Returns the lines "KEY=value" whose key is in `labels`, as label and value. */
 export function getPairWithValues(
   lines: readonly string[],
   labels: Readonly<Record<string, string>>,

@@ -1,4 +1,7 @@
-/** Names of the sections in which the window shows the certificates of a store. Web services use all of these store names. */
+/**
+ * Names of the sections in which the window shows the certificates of a store. Web services use all of these store names, so
+ * several names stand for the same section.
+ */
 const NAMES: Readonly<Record<string, string>> = {
   MY: 'Личные',
   MyAll: 'Личные',

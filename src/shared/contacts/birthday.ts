@@ -7,8 +7,9 @@ const NAMED = /^[a-z]{3} ([a-z]{3}) (\d\d) (\d{4}) /i;
 const ISO = /^(\d{4})-(\d\d)-(\d\d)(?:T(\d\d))?/;
 
 /**
- * Birthdays that are stored as ISO times are midnight in an unknown time zone. Midnight in Moscow is 21:00 UTC of the day before,
- * so the date is one day too early. From 10:00 UTC on (midnight at UTC+14), the day is corrected.
+ * A birthday that is stored as an ISO time is midnight in an unknown time zone. In Moscow, for instance, that is 21:00 UTC of the
+ * day before. So from this hour on, the next day is meant: 10:00 UTC is midnight at UTC+14, the first time zone to reach a new
+ * day.
  */
 const FIRST_HOUR_OF_NEXT_DAY = 10;
 

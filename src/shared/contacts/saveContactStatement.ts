@@ -19,7 +19,7 @@ const LISTS = ['emailArr', 'mobileNumber', 'certificates'];
 function asStored(key: string, value: unknown): SqlValue {
   if (key === 'isInTheBasket') return value ? 1 : 0;
   if (value === null) return null;
-  // If the contact comes straight from its row, the list is still JSON text.
+  // The lists of a contact that was just read from the database are still JSON text.
   if (LISTS.includes(key)) return typeof value === 'string' ? value : storedJson(value);
   const stored = key === 'birthday' ? storedBirthday(value as Moment) : undefined;
   return stored ?? (value as SqlValue);

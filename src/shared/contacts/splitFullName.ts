@@ -1,6 +1,9 @@
 import type { LocalContact } from '../../types/contacts';
 
-/** Recognises a patronymic, such as "Викторовна" or "Кузьмич". Its position shows the order of a Russian name. */
+/**
+ * Recognises a patronymic, such as "Викторовна" or "Кузьмич". It follows the given name, so its position shows whether the
+ * surname comes first or last.
+ */
 const isPatronymic = (word = ''): boolean => /(ич|вна|чна)$/i.test(word);
 
 /** Splits the full name of a person, because certificates and letters have it in one piece. Other names stay unchanged. */
@@ -8,7 +11,8 @@ export function splitFullName(contact: Partial<LocalContact>): Partial<LocalCont
   const words = contact.name?.trim().split(/\s+/) ?? [];
   if (contact.middleName || words.length > 3) return contact;
   const [first, second, third] = words;
-  // Without a known surname, two words stay as they are: the second may be a surname such as "Мицкевич" and no patronymic.
+  // "Анна Викторовна" is split only if the surname is known, because the second word may be a surname such as "Мицкевич". A
+  // third word is the surname.
   if (isPatronymic(second) && Boolean(third) !== Boolean(contact.surname)) {
     return { ...contact, name: first, middleName: second, surname: third ?? contact.surname };
   }

@@ -1,6 +1,6 @@
 /**
- * Larger pictures are not shown, because a browser needs four bytes of memory per pixel. Scanned technical drawings have up to
- * 140 million.
+ * Pictures with more pixels are not shown, because a browser needs four bytes of memory for each. Scanned technical drawings,
+ * which must be shown, have up to 140 million.
  */
 const MOST_PIXELS = 200_000_000;
 

@@ -3,7 +3,10 @@ import type { PdfMarkedArea, Size } from '../../types/pdfStamp';
 /** Size of the A4 page on which the user places stamps, in points. */
 export const PAGE: Size = { width: 595, height: 841 };
 
-/** Divisor for the scale of "fitMockup" stamps: 4/3, rounded as in earlier versions. */
+/**
+ * With "fitMockup", the area gets the size of the stamp, and the scale is divided by this number: 4/3, rounded as in earlier
+ * versions.
+ */
 const POINTS_OF_MOCKUP = 1.33333;
 
 /**

@@ -87,8 +87,8 @@ export const exposeLookalikeDomains = (text: string): string =>
 export const hasValidAddress = (entry: string): boolean => checkEmail(toAsciiDomain(getEmail(entry)));
 
 /**
- * A quoted name. Long names are cut off and may lack the closing quote, so a name must not extend into the next entry. It may
- * contain "<" and ">" only at the beginning of an entry and right before an address.
+ * A quoted name. Some long names were cut off before the closing quote, as in '"Альфа <a@b.ru>', and must not extend into the
+ * next entry. So "<" and ">" are allowed only in names at the beginning of an entry that are followed by an address.
  */
 const QUOTED = String.raw`"[^"<>]*"|"(?<=(?:^|[,;\n])\s*")[^"]*"(?=\s*<)`;
 
@@ -110,7 +110,7 @@ export function recipientsIn(text: string): { readonly entry: string; readonly e
   })).filter(({ email }) => email);
   return pieces.flatMap(({ isNamed, entry, email }, place) => {
     const words = email.split(/[\s,;]+/).filter((word) => word.includes('@'));
-    // Some contacts have several addresses in one field. These are split below.
+    // One address with its name. If a contact has several addresses in one field, the next line splits them.
     if (isNamed && words.length < 2) return { entry, email };
     if (words.length > 0) return words.map(bare).map((word) => ({ entry: word, email: word }));
     // Skip the first half of an unquoted name with a comma: "Белова, Анна <anna@office.ru>".
@@ -145,8 +145,8 @@ export function authorsOf(from: string | null): readonly string[] {
 }
 
 /**
- * Beginning of a web address: labels that start with a letter or digit, a dot, and two more characters. Matching takes linear
- * time.
+ * Beginning of a web address with or without its scheme, such as "https://office.ru" or "почта.рф". Matching takes linear time,
+ * even for long texts.
  */
 const WEB_ADDRESS = new RegExp(
   `^(?:(?:ftp|https?)://)?(?:[L][L-]*(?:\\.[L][L-]*)*\\.?)?\\.[L-]{2}`.replaceAll('L', 'A-Za-zА-Яа-я0-9'),

@@ -73,7 +73,7 @@ export function letterVerdict(letter: Signed, isProviderMissing = false): Letter
     ...(isAlone ? [] : [`Подписано: ${names.join(', ')}`]),
     ...(warning ? [warning] : []),
   ];
-  // If a valid signature has no certificate here, the certificate could not be stored.
+  // The signature is valid, but its certificate could not be stored, or may be revoked.
   if (verifyStatus && (!certificate || doubted?.isUnproven))
     return { status: 'warning', text: 'Не удалось проверить подпись', reasons };
   if (!verifyStatus || !certificate || doubted)

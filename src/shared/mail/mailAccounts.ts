@@ -127,7 +127,7 @@ export function fillProfileFromAccount(
     smtpServer: outgoing.server ?? null,
     smtpPort: toPort(outgoing.port),
     smtpConnectionType: outgoing.encryption ?? null,
-    // Earlier versions stored certificates without apostrophes. Keep that format.
+    // Apostrophes are removed from stored certificates, as in earlier versions: "Д'Арк" becomes "ДАрк".
     certificate: safety.certificate ? storedJson(safety.certificate).replaceAll("'", '') : null,
     ...toNumbers(SAFETY_SWITCHES, safety),
     ...toNumbers(COMMON_SWITCHES, common),

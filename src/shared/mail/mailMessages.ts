@@ -88,7 +88,7 @@ const toMail = (row: PreviewWithChain): MailMessage => ({
   Subject: row.subject,
   From: row.from,
   Reply_To: listOf(row.replyTo),
-  // Unlike in the other lists, an empty text means one empty recipient.
+  // `To` is undefined if `row.to` is null, and [''] if it is an empty text, so code that reads `To` must skip empty recipients.
   To: row.to ? splitAddresses(row.to) : row.to?.split(', '),
   Cc: listOf(row.cc),
   Bcc: listOf(row.bcc),
@@ -108,7 +108,8 @@ const toMail = (row: PreviewWithChain): MailMessage => ({
   signingTime: row.signingTime ?? '',
   verifyTime: row.verifyTime ?? '',
   reVerifyed: false,
-  // While a letter is being stored, its signer is unknown. Its signature must not be shown as invalid.
+  // While a letter is being stored (`containAttachments` is null), its signer is unknown, and its signature must not be shown as
+  // invalid.
   checkFailure:
     row.isSigned === 1 && row.containAttachments === null ? 'Письмо ещё обрабатывается' : undefined,
   containFiles: row.containAttachments ?? 0,

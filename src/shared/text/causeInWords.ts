@@ -57,7 +57,7 @@ const BY_CODE: Readonly<Record<string, string>> = {
 const SENTENCE = /^([А-ЯЁ]|[\w.:[\]-]+ [а-яё])/;
 /** Start of an error of a web service command: a title, and the failed step in a line of its own. */
 const COMMAND_PREFIX = /^[^\n]*:\n[\w.]+\n/;
-/** Precedes the cause if the certificate of a server cannot be read. */
+/** Precedes the cause if the certificate of a server cannot be read: "CURL error:office.ru:8443 не отвечает". */
 const SERVER_PREFIX = 'CURL error:';
 /** Start of an error of a sync: title and account. */
 const ACCOUNT_PREFIX = /^.* \(email: [^\s,]*, id: \d+\) /;
@@ -71,7 +71,8 @@ const ASKS_FOR_MORE = /(отвечает|отказала)$/;
 const STATUS = /\. Code( error)?(: \d+)?$/;
 
 /**
- * Splits an error text at its colons, but not within quotes, as in «Re: ...». Names may contain more opening than closing quotes.
+ * Splits an error text at its colons, but not within quotes, as in «Re: ...». An opening quote without a closing one after it
+ * does not count, because names may contain such quotes.
  */
 function stepsOf(text: string): string[] {
   const steps: string[] = [];

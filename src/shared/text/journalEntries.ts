@@ -10,7 +10,7 @@ async function unzip(bytes: Uint8Array): Promise<string> {
   return new Response(plain).text();
 }
 
-/** Earlier versions have stored some values as numbers or objects. The window needs texts. */
+/** Parses a line of the journal. Earlier versions have stored some values as numbers or objects, but the window needs texts. */
 function readEntry(line: string): Partial<JournalEntry> {
   const entry = JSON.parse(line) as Record<string, unknown>;
   for (const name in entry) {

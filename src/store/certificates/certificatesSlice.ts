@@ -19,7 +19,6 @@ const ROUTE = '/settings';
 
 const set = setterOf<CertificatesState>();
 
-/** What a check has found out about one certificate. */
 export type CheckedStatus = Required<Pick<PkiItem, 'hash' | 'status'>> &
   Pick<PkiItem, 'reason' | 'isUnproven' | 'isNotForEncryption'>;
 
@@ -44,7 +43,7 @@ export const certificatesSlice = createSlice({
   reducerPath: 'certificate',
   initialState: initialCertificatesState,
   reducers: {
-    /** Certificates keep their known status until they are checked again. */
+    /** Replaces the list. Certificates keep their last status, so that it does not disappear while they are checked again. */
     saveUserCerts: reducerOf((state: CertificatesState, items: readonly PkiItem[]) => {
       const known = new Map(
         withoutDraftProxy(state.userCertsList).map(({ hash, status, reason, isUnproven }) => [

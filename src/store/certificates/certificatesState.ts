@@ -1,7 +1,6 @@
 import type { CertificateStoreName, KeyContainer } from '../../types/certificates';
 import type { PkiItem } from '../../types/pkiItem';
 
-/** The sections of the certificates screen. */
 export type CertificateSection = 'MyAll' | 'AddressBook' | 'CaAndRoot' | 'CRL' | 'Request' | 'KEYS';
 
 /** Question that the user has to answer before a file can be imported. */
@@ -13,8 +12,8 @@ export type ImportQuestion = {
       readonly about: 'store';
       readonly bestStore: CertificateStoreName;
       /**
-       * The alternative to `bestStore`: the open section, or "AddressBook" for a certificate from a web service. Not offered if
-       * the open section is no store.
+       * The store that is offered besides `bestStore`: that of the open section, or "AddressBook" for a certificate from a web
+       * service. Only `bestStore` is offered if the open section is no store.
        */
       readonly store: string;
       readonly isFromService?: boolean;
@@ -45,11 +44,14 @@ export interface CertificatesState {
   verdictsElsewhere: Record<string, Pick<PkiItem, 'status' | 'reason'>>;
   /** Thumbprints of certificates that were checked and cannot be used for encryption. */
   notForEncryption: Record<string, true>;
-  /** Keyed by section, like `selectedCertId`. */
+  /** Ids of the ticked rows, by section of the certificates screen. `selectedCertId` has the current row of each section. */
   checkedCertsIds: Record<string, readonly string[]>;
   selectedCertId: Record<string, string>;
   settingsCertificatesPanel: CertificateChoice;
-  /** The stores are being read again. `isCertificatesLoading` is true during any load. */
+  /**
+   * True while the stores are read from disk again, as when the user refreshes the list. `isCertificatesLoading` is true during
+   * any load.
+   */
   isCertLoading: boolean;
   isCertificatesLoading: boolean;
   /**

@@ -9,7 +9,10 @@ import { type CheckedStatus, certificatesActions } from './certificatesSlice';
 
 /** Number of parallel checks, low enough to leave the backend worker free for other requests. */
 const CHECKED_AT_ONCE = 16;
-/** Milliseconds. A slower check is waiting for a revocation service, so the next one starts in the meantime. */
+/**
+ * Milliseconds. A check that takes longer is only waiting for a revocation service, so it no longer counts as one of
+ * `CHECKED_AT_ONCE`, and the next one starts.
+ */
 const SLOW_MS = 150;
 
 export type Answer = CheckedStatus & Pick<PkiItem, 'isUnanswered' | 'isRevoked'>;

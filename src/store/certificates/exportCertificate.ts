@@ -6,8 +6,8 @@ import type { AppThunk } from '../state';
 import { withFailureNotice } from '../user/withFailureNotice';
 
 /**
- * For all functions below, the main process shows the file dialogs. Errors are shown in the tab `route`; those about request
- * files belong to no tab and are shown as "global" ones.
+ * For all functions below, the main process shows the file dialogs. Errors are shown in the tab `route`, except those about files
+ * of certificate requests, which are shown for the whole program ("global").
  */
 
 export const exportCertificate = (route: string, params: CertificateExportParams) =>

@@ -24,7 +24,7 @@ export type ImportOutcome =
   { readonly state: 'imported'; readonly file: ImportedFile } | { readonly state: 'cancelled' | 'failed' };
 
 interface ImportOrder {
-  /** Target of the import: the open section, or a store. */
+  /** The section of the certificates screen from which the user imports, such as "AddressBook". */
   readonly store: string;
   /** The user chooses a file when there is none. */
   readonly path?: string;
@@ -110,12 +110,11 @@ export const mayBecomeRoot =
     return answer !== undefined;
   };
 
-/** Sections that are no certificate stores. */
 export const SECTIONS_WITHOUT_STORE: readonly string[] = ['CRL', 'Request', 'KEYS'];
 
 /**
- * Whether the certificate goes into `bestStore` without a question, because the open section is no store. The user must always
- * decide about root certificates.
+ * Whether to import into `bestStore` without asking, because the open section, such as "KEYS", is no store that could be offered
+ * instead. Root certificates always need a question, because importing them means trusting them.
  */
 const hasNoChoice = ({ bestStore, certificate }: StoreProposal, section: string): boolean =>
   SECTIONS_WITHOUT_STORE.includes(section) && bestStore !== 'ROOT' && !certificate.isSelfSigned;

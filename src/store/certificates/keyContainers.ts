@@ -35,7 +35,10 @@ export const installFromContainer = (route: string, { name }: KeyContainer): App
     await dispatch(loadCertificatesWithStatuses({ isUpdateNeeded: true }));
   });
 
-/** Permanently deletes a private key and, with `isCertificateToo`, its certificate. If the key stays, so does the certificate. */
+/**
+ * Permanently deletes a private key and, with `isCertificateToo`, its certificate. If the key cannot be deleted, the certificate
+ * is kept, too.
+ */
 export const removeContainer = (
   route: string,
   { id, name, certificate }: KeyContainer,

@@ -35,7 +35,10 @@ function named(items: readonly PkiItem[], text: string | undefined): readonly Pk
   );
 }
 
-/** Puts the newest certificate of an owner first in both directions, although `sortList` reverses the whole list for "DESC". */
+/**
+ * Sorts a list, but keeps the order of rows with equal values, such as an owner's certificates from new to old. For "DESC",
+ * `sortList` would reverse these rows, so they are reversed before.
+ */
 function sorted<T>(data: readonly T[], sort: SortParams | undefined): readonly T[] {
   if (!sort) return data;
   const inOrder = sort.sortDirection === 'DESC' ? data.toReversed() : data;
@@ -73,7 +76,7 @@ export const SUPPORTED_KEY_ALGORITHMS = ['1.2.643.7.1.1.1.1', '1.2.643.7.1.1.1.2
 export const hasSupportedKeyAlgorithm = ({ publicKeyAlgorithm = '' }: PkiItem): boolean =>
   SUPPORTED_KEY_ALGORITHMS.includes(publicKeyAlgorithm);
 
-/** False if a check has found that the certificate is for signing only. Many people have another one for encryption. */
+/** False if a check has found that the certificate can be used for signing only. */
 export const selectIsForEncryption = ({ certificate }: RootState, { hash = '' }: PkiItem): boolean =>
   !certificate.notForEncryption[hash];
 
@@ -107,7 +110,10 @@ const needsPrivateKey = (typeOperation: string): boolean =>
 
 const BY_OWNER: SortParams = { sortBy: 'subjectFriendlyName', sortDirection: 'ASC' };
 
-/** Always sorts by owner, because the tab may be sorted by a column that the panel for choosing certificates lacks. */
+/**
+ * Sort order of the panel for choosing certificates. It is always sorted by owner, because the tab may be sorted by a column that
+ * the panel lacks.
+ */
 export const pickerOrder = (sort: SortParams | undefined): SortParams =>
   sort?.sortBy === BY_OWNER.sortBy ? sort : BY_OWNER;
 

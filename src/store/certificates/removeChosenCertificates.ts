@@ -9,7 +9,7 @@ import type { AppThunk } from '../state';
 import { notifyFailure } from '../user/notifyFailure';
 import { forgetServiceCertificates } from '../webApi/allowedServices';
 
-/** Sign profiles, web services and mail accounts use certificates of these stores. */
+/** Only certificates of these stores can be in use in sign profiles, web services and mail accounts. */
 const USED = ['MY', 'AddressBook'];
 
 /**
@@ -20,7 +20,8 @@ export const removeChosenCertificates =
   (route: string, certificates: readonly PkiItem[], isKeyToo = false): AppThunk<Promise<void>> =>
   async (dispatch) => {
     const removed: PkiItem[] = [];
-    // Remove all at once, and do everything else at the end, because the window would reload all certificates in each pause.
+    // Remove all at once, and do everything else at the end. With pauses in between, the window would reload all certificates
+    // after each removal.
     await Promise.all(
       certificates.map(async (certificate) => {
         try {

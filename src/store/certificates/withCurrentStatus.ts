@@ -25,7 +25,10 @@ function asOfNow(certificate: PkiItem): PkiItem {
   return known;
 }
 
-/** Cache of certificates with their new status, as long as status and reason are the same. */
+/**
+ * Cache of certificates with their status from `verdictsElsewhere`. Until the status changes, views get the same object and are
+ * not rendered again.
+ */
 const judged = new WeakMap<PkiItem, PkiItem>();
 
 function asKnownElsewhere({ verdictsElsewhere }: RootState['certificate'], certificate: PkiItem): PkiItem {
@@ -40,7 +43,10 @@ function asKnownElsewhere({ verdictsElsewhere }: RootState['certificate'], certi
 
 const missing = new WeakMap<PkiItem, PkiItem>();
 
-/** Marks a certificate that has to be imported first. Some profiles of earlier versions do not even have its owner. */
+/**
+ * Marks a certificate that must be imported before it can be used. Some profiles of earlier versions do not even have the owner's
+ * name.
+ */
 function asMissing(certificate: PkiItem): PkiItem {
   const { subjectFriendlyName: owner, category } = certificate;
   const section = category === 'MY' ? 'Личные сертификаты' : 'Других пользователей';

@@ -66,7 +66,7 @@ function readBook(text: string | undefined): AddressBook | undefined {
 
 /** Chooses the address book that was chosen when the program was closed. */
 export const restoreAddressBook = (): AppThunk<Promise<void>> => async (dispatch) => {
-  // Errors are already in the journal. The built-in address book stays chosen.
+  // Loading errors are already in the journal, so they are ignored here: the built-in address book stays chosen.
   const book = readBook(await loadUserParam(PARAM).catch(() => undefined));
   if (book) dispatch(contactsActions.changeAdressBook(book));
 };

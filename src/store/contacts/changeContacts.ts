@@ -32,7 +32,7 @@ const inEachSource =
     }
   };
 
-/** Moves contacts to the basket, or restores them. A notice in the tab `route` shows how many. */
+/** Marks contacts as deleted (`isInTheBasket`), or restores them. A notice in the tab `route` shows how many. */
 export const changeContactsBasketState =
   (route: string, ids: readonly string[], isInTheBasket: boolean): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {

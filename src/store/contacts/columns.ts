@@ -11,7 +11,7 @@ export interface ContactColumn {
   /** Shown in the dialog where the user chooses columns. The table has shorter headings. */
   readonly title: string;
   readonly checked: boolean;
-  /** The same as `name`. */
+  /** Always equal to `name`. `readColumns` uses it to recognize stored columns. */
   readonly dataKey: ContactField;
   /** In pixels. If equal to `minWidth`, the column has no fixed width and shares the free space with others. */
   readonly width: number;

@@ -26,8 +26,8 @@ export function applyCertificateChanges(
 }
 
 /**
- * Whether the stored contact is unchanged. Ignores the photo, which lists do not contain, and whether the contact is in the
- * basket, because the form does not show that.
+ * Whether the stored contact is unchanged. Ignores the photo, which lists do not contain, and whether the contact is deleted
+ * (`isInTheBasket`), which the form does not show.
  */
 const isSame = (begun: Partial<LocalContact>, now: Partial<LocalContact>): boolean =>
   haveSameJson(
@@ -49,7 +49,7 @@ export const refreshOpenContactForms =
       dispatch(
         contactsActions.changeContactDraft({
           index,
-          // Keep the old `isInTheBasket`: if the contact was moved to the basket since, saving the form restores it.
+          // Keep the old `isInTheBasket`: if the contact was deleted after the form was opened, saving the form then restores it.
           contact: { ...now, photo: now.photo ?? begun.photo, isInTheBasket: begun.isInTheBasket },
           certificates: applyCertificateChanges(
             now.certificates ?? [],

@@ -17,7 +17,7 @@ const BY_NAME: SortParams = { sortBy: 'name', sortDirection: 'ASC' };
 
 const { local, LDAP, cardDav } = AddressBookType;
 
-/** Returns a contact of any source, even if it is in the basket. */
+/** Returns a contact of any source, even if it is deleted (`isInTheBasket`). */
 export const selectContact = ({ contacts }: RootState, id: string): ContactEntry | undefined =>
   contacts.contacts[contactType(id)][id];
 
@@ -68,12 +68,12 @@ const select =
 const everybody = (contacts: ContactsState['contacts']): readonly ContactEntry[] =>
   [LDAP, cardDav, local].flatMap((type) => Object.values(contacts[type]));
 
-/** The contacts of all address books, without those in the basket. */
+/** The contacts of all address books, except deleted ones (`isInTheBasket`). */
 export const selectKeptContacts = createSelector([select('contacts')], (contacts) =>
   everybody(contacts).filter(({ isInTheBasket }) => !isInTheBasket),
 );
 
-/** The contacts of the place that is chosen in the side bar. Contacts in the basket are only shown there. */
+/** The contacts of the place that is chosen in the side bar. Deleted contacts are only in the place `basket`. */
 export const selectContactsByCategory = createSelector(
   [
     select('contacts'),
@@ -100,7 +100,7 @@ export const selectContactsByCategory = createSelector(
   },
 );
 
-/** The local contacts that are not in the basket, sorted by name, for panels where the user chooses contacts. */
+/** The local contacts that are not deleted, sorted by name, for panels where the user chooses contacts. */
 export const selectRecipientCandidates = createSelector([select('contacts')], (contacts) =>
   sortList({
     sortBy: 'fullName',

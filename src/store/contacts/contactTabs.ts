@@ -11,7 +11,7 @@ import { userActions } from '../user/userSlice';
 import { groupOfContact, selectContact, selectWritableAccount } from './contactLists';
 import { contactsActions } from './contactsSlice';
 
-/** Always open the tabs of contacts with these functions, because they create the drafts that the forms need. */
+/** To open the tab of a contact, always use the functions of this file: they create the draft that the form in the tab needs. */
 
 export const openContact =
   (id: string): AppThunk =>

@@ -107,7 +107,7 @@ export const contactsSlice = createSlice({
         const saved = Object.fromEntries(contacts.map((one) => [one.id, one]));
         const before = contactsBefore(state);
         state.contacts = { ...before, [type]: saved };
-        // Some contacts may have been deleted on the server.
+        // Contacts that were deleted, for example on the server, must not stay ticked or selected.
         deselect(
           state,
           Object.keys(before[type]).filter((id) => !saved[id]),
@@ -148,8 +148,8 @@ export const contactsSlice = createSlice({
       },
     ),
     /**
-     * Removes an address book or group with its subgroups. The contacts go to the basket. If restored, they are directly in the
-     * address book of the group, or in the built-in one if the whole address book was removed.
+     * Removes an address book or group with its subgroups, and marks the contacts as deleted (`isInTheBasket`). Restored contacts
+     * are directly in the address book of the group, or in the built-in one if the whole address book was removed.
      */
     removeAddressBookAndContactsGroup: by((state: State, id: number) => {
       const { nestedGroups, groupByContact, choosedAdressBook } = state;
@@ -218,7 +218,7 @@ export const contactsSlice = createSlice({
     ),
 
     changeAdressBook: by(chooseBook),
-    /** Does nothing if the place is already shown, so that the selection stays. */
+    /** Lists the contacts of a place. Does nothing if they are already listed, so that the selection stays. */
     showContacts: by((state: State, place: ContactsPlace) => {
       if (JSON.stringify(place) !== JSON.stringify(state.place)) show(state, place);
     }),
@@ -278,7 +278,10 @@ export const contactsSlice = createSlice({
         state.duplicatesGroup = state.hasAllDuplicates ? [...known, ...found.values()] : known;
       },
     ),
-    /** Replaces each group of duplicates with the merged contact, except contacts that no longer have the shared address. */
+    /**
+     * Replaces the contacts of each group by the merged contact. Contacts without the shared e-mail address stay, because they
+     * were not merged.
+     */
     saveMergedContacts: by(
       (state: State, merged: readonly { readonly group: Duplicates; readonly contact: ContactEntry }[]) => {
         const before = contactsBefore(state);

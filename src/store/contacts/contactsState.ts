@@ -50,7 +50,7 @@ export interface ContactDraft {
   readonly certificates: readonly PkiItem[];
   /** Local address book or group where the contact will be saved. */
   readonly groupId: number;
-  /** The `groupId` of a stored contact when the form was opened. */
+  /** The `groupId` of a stored contact when the form was opened. Saving moves the contact only if `groupId` differs from it. */
   readonly begunGroupId?: number;
   /** CardDAV account where a new contact will be saved. Undefined for a local contact. */
   readonly accountId?: number;

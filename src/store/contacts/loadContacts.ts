@@ -64,8 +64,8 @@ const reloadingContacts = (
   load: () => Promise<readonly (LocalContact | LdapContact)[]>,
 ) =>
   reloading(
-    // `loadDirectoryDetails` adds details to LDAP contacts whenever the user looks at one. This must not count as a change that
-    // requires a second read.
+    // If contacts change while they are being read, `reloadUntilStable` reads them again. LDAP contacts are left out, because
+    // `loadDirectoryDetails` changes them whenever the user looks at one.
     ({ contacts }) => (type === LDAP ? [] : [contacts[type]]),
     load,
     (found, dispatch) => {

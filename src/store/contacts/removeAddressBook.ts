@@ -17,7 +17,10 @@ function remove({ type, id }: AddressBook): Promise<unknown> {
   return type === LDAP ? deleteLdapConnectionProfile(id) : invokeBackend('deleteCardDavAccount', id);
 }
 
-/** Contacts of a local book go to the basket. Those of a directory or account stay on their server. */
+/**
+ * Removes an address book. Its contacts are marked as deleted (`isInTheBasket`) if it is a local one. Those of a directory or
+ * account stay on the server.
+ */
 export const removeAddressBook =
   (book: AddressBook): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
@@ -36,7 +39,7 @@ export const removeAddressBook =
     );
   };
 
-/** The contacts in the group go to the basket. */
+/** Removes a group with its subgroups, and marks their contacts as deleted (`isInTheBasket`). */
 export const removeGroup = (id: number): AppThunk<Promise<void>> =>
   withFailureNotice(CONTACTS_ROUTE, async (dispatch) => {
     await requestDeleteContactsGroup(id);

@@ -16,7 +16,7 @@ import { contactsActions } from './contactsSlice';
 import { reloadCardDavContacts, toEntry } from './loadContacts';
 import { addedCertificates, applyCertificateChanges, refreshOpenContactForms } from './contactFormRefresh';
 
-/** Adds `x509`, so that the contact keeps the certificate even if it is removed from the store. */
+/** Adds the encoded certificate (`x509`), so that the contact keeps the certificate even if it is removed from the store. */
 const withText = async (certificate: PkiItem): Promise<PkiItem> => {
   if (certificate.x509) return certificate;
   try {
@@ -99,7 +99,7 @@ export const saveEditedContact =
     };
     try {
       let id = known === undefined ? undefined : await dispatch(change());
-      // If the contact was moved to the basket while the form was open, restore it, because the user wants to keep it.
+      // If the contact was deleted (`isInTheBasket`) while the form was open, restore it, because the user wants to keep it.
       if (id && !contact.isInTheBasket && selectContact(getState(), id)?.isInTheBasket)
         await dispatch(changeContactsBasketState(CONTACTS_ROUTE, [id], false));
       if (id && isInAccount) return true;

@@ -22,7 +22,10 @@ export const withPathAsId = <File extends { readonly path: string }>(
   files: readonly File[] = [],
 ): (File & Pick<DocumentFileEntry, 'id'>)[] => files.map((file) => ({ ...file, id: file.path }));
 
-/** Each read of the folder has a number. These are the last one that has started, and the one that the list shows. */
+/**
+ * Numbers of two reads of the folder: the last one that has started, and the one whose result the list shows. They keep a late
+ * response from replacing a newer list.
+ */
 let [latestRead, shownRead] = [0, 0];
 /** Hash and length of the list that is shown. */
 let listedFolder: Pick<FolderContents, 'mark' | 'count'> = {};
@@ -47,15 +50,16 @@ const readArchive =
   async (_, getState) => {
     for (;;) {
       const { mark: known, count: before } = listedFolder;
-      // Runs add their results to the list before the folder is read. Then `known` no longer describes the list.
+      // `known` is the hash of the list as it was read from the folder. If a run has added its results since, request the whole
+      // list.
       const isListed = getState().documents.localDocuments.length === before;
       const folder = DATA_PATHS.DEFAULT_DOCUMENTS_DIR;
       const found = await invokeBackend('getChangedFolder', { folder, ...(isListed && { known }) });
       if (found.mark === undefined) return found;
       const data = found.data && (await allFiles(found));
       if (data) return { ...found, data };
-      // If there are no files and the hash is that of the list, the list is up to date. Otherwise another read has changed the
-      // list or replaced the remaining chunks, so read again.
+      // No files means that the folder has not changed since `known`. If the list still has this hash, it is up to date.
+      // Otherwise another read has replaced the list, or the chunks that were still to be fetched, so read again.
       if (!found.data && found.mark === listedFolder.mark) return found;
       if (reading < latestRead) return { errorMsgs: found.errorMsgs };
     }

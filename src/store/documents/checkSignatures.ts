@@ -36,9 +36,11 @@ interface CheckOptions {
   readonly isLastWord?: boolean;
   /** The user asked for the check: revocation data is requested again, even if it is known. */
   readonly isAsked?: boolean;
-  /** Automatic check: updates the row, but shows no errors, unless a new document is signed only in part. */
+  /**
+   * Automatic check: updates the row, but shows no errors. The only exception is a new document of which only a part is signed.
+   */
   readonly isRepeated?: boolean;
-  /** The files were extracted just now, so there are no outdated contents to remove. */
+  /** The contents of these files were extracted just now, so they are up to date and must not be removed. */
   readonly isJustOpened?: boolean;
   /** The caller needs a result for every file, even if a later check starts or the tab is closed. */
   readonly isActedOn?: boolean;
@@ -159,7 +161,7 @@ export const checkSignatures =
         if (check && (isActedOn || isShown())) {
           const now = { ...file, ...findingsOf(check) };
           found.push(now);
-          // The row shows the verdict, so automatic checks report only one thing: a new document that is signed in part.
+          // The row shows the verdict, so automatic checks report only a new document of which only a part is signed.
           const isNoticed = !options.isRepeated || (isPartlySigned(check.data) && !isSameDocument(file, now));
           const errorMsgs = isNoticed ? check.errorMsgs : [];
           if (isShown()) checked.add({ ...check, fileId: file.id, now, errorMsgs });
@@ -198,9 +200,9 @@ const askAgainLater =
   };
 
 /**
- * Returns the files that the last check read, as they were then. If that check failed or found no signature, returns size and
- * times from the list, because the file may have been incomplete. A missing document gets size -1, so that any file found there
- * later counts as changed.
+ * Returns size and times of a file and of the document that it signs, as the last check read them. If that check failed or found
+ * no signature, the file may have been incomplete, so returns those from the list. A missing document gets size -1, so that any
+ * file found there later counts as changed.
  */
 function factsAtCheck(file: DocumentFileEntry): readonly FileFacts[] {
   const { signProps, path, size, mtime, ctime, chosenDocument } = file;
@@ -303,8 +305,8 @@ export const checkChangedOutside =
     { isJustOpened = false, isRoutine = false } = {},
   ): AppThunk<Promise<DocumentList>> =>
   async (dispatch, getState) => {
-    // Files with an outdated verdict get size -1, which no file has, so they are checked again. If the drive is unreachable, they
-    // keep their verdict.
+    // Files with an outdated verdict get size -1. No file has that size, so they count as changed and are checked again. Files on
+    // unreachable drives never count as changed, so they keep their verdict.
     const factsOf = (file: DocumentFileEntry): readonly FileFacts[] =>
       isRoutine && isOutdated(getState(), file) ? [{ path: file.path, size: -1 }] : factsAtCheck(file);
     // If the backend worker crashes, any file may have changed, so check all. Routine checks are repeated anyway.
@@ -317,8 +319,8 @@ export const checkChangedOutside =
   };
 
 /**
- * Checks the selected file if it has no verdict, or one that is hours old or not final. If the document of the signature was
- * missing, looks for it whenever the file is selected. XML files are checked only when they are added.
+ * Checks the selected file if it has no verdict, or one that is hours old or not final. If the document of a signature was
+ * missing, searches for it each time the file is selected. Skips XML files, which are checked when they are added.
  */
 export const checkWhenNeeded =
   (route: string, file: DocumentFileEntry, isJustShown: boolean): AppThunk =>

@@ -29,7 +29,8 @@ export interface ProcessingLine {
 }
 
 /**
- * Whether the user chose these on the tab itself. The tab has already asked about invalid ones, so the run does not ask again.
+ * Whether the user chose the power of attorney and the certificates on the tab itself, not through a profile. The tab has then
+ * already asked about invalid ones, so the run does not ask again.
  */
 export interface ChosenByHand {
   readonly MCHD?: boolean;
@@ -80,13 +81,16 @@ export interface DocumentsState {
   processProps: ByRoute<ProcessSettings>;
   selectedSignDocumentsInSignMaster: ByRoute<ChosenByHand>;
   showMCHDPanel: boolean;
-  /** `null` is a draft that removes the power of attorney. Without a draft, there is no entry. */
+  /**
+   * The choice in the panel for powers of attorney, until the user accepts it: `null` for none. No entry while the panel is
+   * closed.
+   */
   MCHDDraft: ByRoute<PowerOfAttorney | null>;
   MCHDSignsDraft: ByRoute<DocumentList | null>;
 
   /** Printed stamp for the signatures that a tab creates. */
   pdfCertificationArea: ByRoute<StampAreaSettings>;
-  /** Pages that get the printed stamp. */
+  /** Pages that get the printed stamp. Only `pagesSelection` and `pageNumbers` are used. */
   pdfArbitraryArea: ByRoute<StampAreaSettings>;
   pdfViewerParameters: ByRoute<PdfViewerParameters>;
 

@@ -8,7 +8,10 @@ import { routeFamily, tabKey } from '../user/routes';
 type Listed = Pick<DocumentFileEntry, 'fromTmpDir' | 'dirname' | 'wasEncrypted' | 'signProps'>;
 type Lists = Readonly<Record<string, readonly Listed[]>>;
 
-/** Path in a temp folder that a listed file needs: its own folder, or the decrypted document that it signs. */
+/**
+ * Path in a temp folder that must not be deleted while the file is listed: the file's own folder or, for a signature, its
+ * decrypted document.
+ */
 const placeOf = ({ fromTmpDir, dirname, wasEncrypted, signProps }: Listed): string | undefined => {
   if (fromTmpDir) return dirname;
   return wasEncrypted ? signProps?.[0]?.originalFile : undefined;

@@ -22,6 +22,6 @@ export const refreshFileFacts =
       dispatch(removeExtractedFiles(fullRoute, fileId));
       dispatch(documentsActions.updateFileFacts({ fullRoute, now }));
     } catch {
-      // The list stays as it is.
+      // If the backend worker fails, the rows keep their old size and times.
     }
   };

@@ -18,24 +18,32 @@ import { signatureVerdict } from './signatureVerdict';
 const isTrusted = ({ signProps }: DocumentFileEntry): boolean =>
   ['valid', 'awaited'].includes(signatureVerdict(signProps) ?? '');
 
-/** Whether nothing is known to be wrong, even if a revocation service is unreachable. */
+/**
+ * Whether the signatures are valid, or at least not known to be invalid, for example because a revocation service is unreachable.
+ */
 const isUndoubted = (file: DocumentFileEntry): boolean =>
   isTrusted(file) || signatureVerdict(file.signProps) === 'unknown';
 
-/** Whether a valid signature identifies the document that the user has seen, even if the certificate is not valid. */
+/**
+ * Whether an intact signature proves which document the user has seen, even if its certificate is not valid. Only such documents
+ * can be recognised as replaced.
+ */
 const namesDocument = (file: DocumentFileEntry): boolean =>
   isTrusted(file) || Boolean(file.signProps?.some(({ contentDigest }) => contentDigest !== undefined));
 
 interface RevalidationOptions {
   /** Where failures are shown; by default in the tab `route`. */
   readonly toldIn?: NoticePlace;
-  /** The user opens the file to read it, so it is compared with its row, not with what the user saw earlier. */
+  /**
+   * Set if the user opens the file to read it. It must then match what its row shows now, even if they have seen another version
+   * before.
+   */
   readonly isOpened?: boolean;
 }
 
 /**
  * Checks listed files again before they are used, and returns them as they are now. Leaves out documents that were replaced since
- * the user saw them, and shows a notice that ends in `notDone`.
+ * the user saw them, and shows a notice that ends in `notDone`, such as "не сохранён".
  */
 export const revalidateFiles =
   (
@@ -47,7 +55,7 @@ export const revalidateFiles =
   async (dispatch, getState) => {
     const checked = await dispatch(checkChangedOutside(route, files));
     const now = new Map(checked.map((file) => [file.id, file]));
-    // Size and times are those of the check, because letters reject files that changed after it.
+    // Use size and times of the check, so that a letter rejects the file if it changes after the check.
     const asFound = (file: DocumentFileEntry): DocumentFileEntry => {
       const found = now.get(file.id);
       return found ? { ...found, ...factsAtLastCheck(found) } : file;
@@ -58,7 +66,7 @@ export const revalidateFiles =
         return 'Он изменился после проверки, и подпись больше не подтверждается';
       }
       const seen = isOpened ? file : asSeen(getState().documents.seen, file);
-      // If the verdict has changed since, the row has shown that to the user, so compare with the row.
+      // If the verdict differs from the one that the user saw first, the row has shown them the change, so compare with the row.
       const known = isUndoubted(seen) === isUndoubted(found) ? seen : file;
       return !namesDocument(known) || isSameDocument(known, found)
         ? undefined
@@ -86,13 +94,17 @@ export interface SignedDocument extends Partial<FileInfo> {
   readonly id: string;
   readonly path: string;
   readonly name: string;
-  /** Path of the signature, if other programs would not find the document beside it. */
+  /**
+   * Path of the signature, if the document is not beside it under the same name. A copy of the document is then named after the
+   * signature.
+   */
   readonly documentOf?: string;
 }
 
 /**
  * Returns the path where other programs look for the document of a signature: "договор.pdf" for "договор.pdf.sig". The document
- * keeps its own path if the signature's name lacks the file type, or if the user chose a document that does not fit.
+ * keeps its own path if the signature's name lacks the file type, as in "договор.sig", or if the user chose a document for which
+ * the signature is not valid.
  */
 function placeOfDocument({ path, signProps = [], chosenDocument }: DocumentFileEntry, document: string) {
   const beside = withoutExtension(path);

@@ -14,7 +14,7 @@ const SETTINGS_ROUTE = '/paramJournal';
 const readJournalSettings = (): Promise<JournalSettings[]> =>
   queryDatabase<JournalSettings>('SELECT * FROM journal_params');
 
-/** Stores the settings, which all processes use at once. Rejects with a list of errors. */
+/** Stores the settings and applies them in all processes. Rejects with a list of errors. */
 async function requestChangeLoggerParams(settings: JournalSettings): Promise<void> {
   const { errorMsg } = await requestMain('changeJournalSettings', settings);
   if (errorMsg) throw [errorMsg];

@@ -52,7 +52,8 @@ function countOn(state: MessagesState, changes: readonly CounterChange[]): void 
     const counters = virtualFolders[subtype];
     if (counters) state.virtualFolders = { ...virtualFolders, [subtype]: add(counters, some) };
   };
-  // While the list of reports is shown, assume that the changed letters are reports. The counters of folders leave reports out.
+  // `MailMessage` does not tell whether a letter is a report (delivery or read receipt). Assume so while the list of reports is
+  // shown, and leave the counters of folders alone, because they do not include reports.
   if (showsReports(state)) {
     change(reports, changes);
     return;
@@ -73,7 +74,10 @@ function countOn(state: MessagesState, changes: readonly CounterChange[]): void 
   );
 }
 
-/** Changes letters in all lists and opened tabs. The counters of unread letters follow, once for each letter. */
+/**
+ * Changes letters in all lists and opened tabs, and updates the counters of unread letters. A letter that is shown in several
+ * places counts once.
+ */
 export function changeLetters(state: MessagesState, ids: readonly number[], change: Change): void {
   const wanted = new Set(ids);
   const changed = new Map<number, readonly [MailMessage, MailMessage]>();
@@ -83,8 +87,8 @@ export function changeLetters(state: MessagesState, ids: readonly number[], chan
     changed.set(letter.id, changed.get(letter.id) ?? [letter, renewed]);
     return renewed;
   };
-  // Change opened letters before the lists, because the counters follow the first change of each letter. A row in a list can
-  // mislead them: that of a conversation may stay unread although its newest letter is read.
+  // Change opened letters before the lists, because only the first change of each letter updates the counters. The row of a
+  // conversation would give a wrong count: it may stay unread although its newest letter is read.
   state.messagesToView = Object.fromEntries(
     Object.entries(originalState(state).messagesToView).map(([key, letters]) => [key, letters.map(renew)]),
   );
@@ -151,8 +155,8 @@ export function removeLetters(state: MessagesState, { letters, targetFolderId }:
 }
 
 /**
- * Unticks and deselects the conversation whose opened letters were removed. Its row stays in the list if a new letter has
- * arrived, which the user has not chosen.
+ * Unticks and deselects the conversation whose opened letters were removed. If a new letter has arrived, the row stays in the
+ * list, but the user has not chosen that letter, so the next action must not include it.
  */
 function forgetRowOf(
   state: MessagesState,

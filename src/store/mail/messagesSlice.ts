@@ -300,8 +300,8 @@ export const messagesSlice = createSlice({
       ),
     ),
     /**
-     * Updates ticks and selection after their rows have changed to another letter or disappeared. A selected letter without a
-     * row stays selected while it `isShown`.
+     * Updates ticks and selection with the result of `findChosen`. A selected letter that is no longer in the list stays selected
+     * if the panel beside the list is open (`isShown`), because it still shows the letter.
      */
     renewChosen: by(
       (

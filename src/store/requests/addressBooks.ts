@@ -24,11 +24,10 @@ export const requestCreateNewAddressBook = (name: string): Promise<number> =>
 export const requestEditAddressBook = (name: string, id: number): Promise<boolean> =>
   requestMain('editAddressBook', { name, id });
 
-/** The contacts of the book and of its groups go to the basket. */
+/** Moves the contacts of the book and of its groups to the basket, from which the user can restore them. */
 export const requestDeleteLocalAddressBook = (id: number): Promise<void> =>
   requestMain('deleteLocalAddressBook', id);
 
-/** The groups directly inside an address book. */
 export const loadAddressBookChildGroups = (id: number): Promise<ContactGroup[]> =>
   requestMain('getAddressBookChildGroups', id);
 
@@ -43,14 +42,13 @@ export const requestEditContactsGroup = (
   parentGroupId?: number,
 ): Promise<boolean> => requestMain('editContactsGroup', { name, id, parentGroupId });
 
-/** The contacts of the group and of all groups in it go to the basket. */
+/** Moves the contacts of the group and of all groups in it to the basket, from which the user can restore them. */
 export const requestDeleteContactsGroup = (id: number): Promise<void> =>
   requestMain('deleteContactsGroup', id);
 
-/** The groups directly inside a group. */
 export const loadChildGroups = (id: number): Promise<ContactGroup[]> => requestMain('getChildGroups', id);
 
-/** Returns the contacts directly inside an address book or group, including those in the basket. */
+/** Returns the contacts directly inside an address book or group, including deleted ones, which are in the basket. */
 export const loadChildContacts = async (id: number): Promise<LocalContact[]> =>
   (await requestMain('getChildContacts', id)).map(toLocalContact);
 

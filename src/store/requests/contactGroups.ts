@@ -43,7 +43,10 @@ export async function putContactsIntoGroup(ids: readonly string[], groupId: numb
 
 const TABLES = { [AddressBookType.local]: 'local_contacts', [AddressBookType.LDAP]: 'tblLdapUser' } as const;
 
-/** Moves contacts of one source to the basket, or restores them. `groups` is used for restored contacts that are in no group. */
+/**
+ * Moves contacts of one source to the basket for deleted contacts, or restores them. `groups` is used for restored contacts that
+ * are in no group.
+ */
 export async function changeBasketStateInDb(
   type: keyof typeof TABLES,
   ids: readonly string[],

@@ -144,7 +144,6 @@ export function sortPhones(phones: readonly Phone[]): Pick<LdapContact, 'mobileN
 export const loadLdapProfiles = (): Promise<LdapProfile[]> =>
   queryDatabase('SELECT * FROM ldap_connection_params', [], READING);
 
-/** Returns the contacts of all CardDAV accounts. */
 export const loadCardDavContacts = async (): Promise<LocalContact[]> =>
   (await invokeBackend('getCardDavContacts')).map((contact) => ({
     ...contact,

@@ -22,8 +22,8 @@ export async function newestVersion({ id, Message_ID, Folder_ID }: Draft): Promi
 }
 
 /**
- * Whether another letter, in any folder or account, has the Message-ID of a draft; versions of the draft do not count. The draft
- * itself may be deleted, for example if another computer has sent it.
+ * Whether another letter, in any folder or account, has the Message-ID of a draft, so that the draft needs a new one. Versions of
+ * the draft do not count. If another computer has sent the draft, the sent letter does.
  */
 export async function isMessageIdShared({ id, Message_ID }: Draft): Promise<boolean> {
   if (!Message_ID) return false;

@@ -2,7 +2,7 @@
 export interface OpenEditor {
   /** Reports new input to the owner of the text at once, instead of after a pause in typing. */
   readonly flush: () => void;
-  /** Reports the text as the editor shows it, even if the user has not changed it. */
+  /** Like `flush`, but also reports a text that the user has not changed, exactly as the editor shows it. */
   readonly handOver: () => void;
   /** Focuses the editor. By default, the cursor stays where the user left it. */
   readonly focus: (place?: 'end') => void;

@@ -34,8 +34,8 @@ export function readStoredProfile(id: number, text: string): SignProfile {
   const isOfOldKind = stored.signatureStandard === 'CMS';
   // Earlier versions stored some names as numbers.
   const profileName = stored.profileName?.toString();
-  // Earlier versions also stored some signing certificates with a wrong `category`, which is corrected below. Otherwise the
-  // profile would lose its certificate when the user deletes a copy of it from that other store.
+  // Earlier versions also stored some signing certificates with the `category` of another store. This is corrected below, or else
+  // the profile would lose its certificate when the user deletes a copy of it from that store.
   const signer = stored.selectedCertificateOfSign;
   // An empty record stands for no power of attorney.
   const path = stored.MCHD?.path ?? stored.MCHD?.id;

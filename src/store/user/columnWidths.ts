@@ -6,7 +6,6 @@ import { userActions } from './userSlice';
 
 const PARAM = 'columnWidths';
 
-/** Sets and stores the column widths of a list. */
 export const saveColumnWidths =
   (list: string, widths: ColumnWidths): AppThunk =>
   (dispatch, getState) => {

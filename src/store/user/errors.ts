@@ -14,8 +14,8 @@ export function saveErrorMsg(
   if (errorMsgs.length === 0) return;
   // If another tab has replaced this one, show the errors there.
   const tab = state.userTabs[findTab(state, routeName)];
-  // If the tab is closed, show the errors for the whole program, or else the user would not see them. Errors of a closed home tab
-  // stay there, because the logo marks them.
+  // If the tab is closed, show the errors for the whole program, or else the user would not see them. Only a closed home tab
+  // keeps its errors, because a mark on the logo shows the user that there are some.
   if (!tab && routeName !== state.homeTab.route) {
     saveGlobalErrors(state, errorMsgs);
     return;
@@ -48,8 +48,8 @@ export function changePassingNotice(
 }
 
 /**
- * Returns a reducer that adds errors to a list. With `filteredId`, it replaces the list by `errorMsgs` instead, without the
- * errors of that mailing or rule.
+ * Returns a reducer that adds errors to a list. With `filteredId`, it removes the errors of that mailing or rule instead.
+ * `errorMsgs` must then be the whole list.
  */
 export const saveErrorsOf =
   (list: 'mailingErrors' | 'ruleErrors', id: 'idMailing' | 'idRule') =>

@@ -9,7 +9,7 @@ export interface UserTab {
   readonly label: string;
   /** Route of the tab from which this one was opened. */
   readonly parentRoute?: string;
-  /** Number of the page that the screen shows first. */
+  /** Index of the open page, if the screen has several, such as the settings of a mail account. */
   readonly index?: number;
   /**
    * How often a web service has brought the tab to the front. Each time, clicks and keys are ignored for a moment, because they
@@ -72,7 +72,7 @@ export interface UserState {
   ruleErrors: Notice[];
   /** Number of notices so far, including deleted ones. */
   noticeCount: number;
-  /** By route or "global": false if there are new notices, and the user has not closed a pop-up since. */
+  /** By route or "global": false from a new notice until the user closes its pop-up. */
   popUpIsViewed: ByRoute<boolean>;
   /** There was an error since the journal was last loaded. */
   hasNewError: boolean;

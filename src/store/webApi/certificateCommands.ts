@@ -128,7 +128,6 @@ export const openCertificateRequestTabFromRequest =
     dispatch(open('/certificateRequest/:index', key, 'Запрос на сертификат'));
   };
 
-/** Opens a section of the certificates screen for a web service. */
 export const openCertificateSection =
   (section: CertificateSection): AppThunk =>
   (dispatch, getState) => {

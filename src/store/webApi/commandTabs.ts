@@ -40,8 +40,8 @@ export const selectCommand = <K extends TabKind>(
     ApiQuestion<K> | undefined;
 
 /**
- * Whether files of a command are still being saved, or are in use in another tab or letter. Compares folders, because the user
- * may have added a signed document there without its signature.
+ * Whether files of a command are still being saved, or are in use in another tab or letter. Compares folders instead of paths,
+ * because the user may have added only the document that is beside a signature.
  */
 export function areFilesInUseElsewhere({ documents, messages, webApi }: RootState, key: string): boolean {
   if (documents.savingRoutes.some((route) => tabKey(route) === key)) return true;
@@ -69,7 +69,7 @@ export const cancelCommandOfClosedTab =
     } else if (command && command.kind !== 'newLetter') dispatch(refuseCommand(command));
   };
 
-/** Origin of the web service that has opened a tab, or a text that means "local call". */
+/** Origin of the web service that has opened a tab, or "Локальный вызов" for a program on this computer. */
 export const selectCallerOfTab = (state: WithCommands, route: string): string | undefined =>
   selectCommandOfTab(state, route)?.parsedURL.hostname.trim();
 

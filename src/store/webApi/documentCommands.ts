@@ -89,7 +89,10 @@ export const receiveFiles =
     if (awaited.length > 0) void dispatch(checkSignatures(fullRoute, awaited, { isPatient: true }));
   };
 
-/** Returns the final result of each file, or the archive with all results and the files that are missing in it. */
+/**
+ * Returns the final result of each file. If the run has made an archive, returns the archive, and files that are missing in it
+ * with an empty path.
+ */
 function resultsOf(
   { outcomes, result }: Extract<Run, { state: 'finished' }>,
   { files }: ApiFiles,

@@ -47,8 +47,8 @@ export interface CertificateRequests {
 /** Requests about files of certificate requests, their templates, and XML files with data to fill in. */
 export interface RequestFileRequests {
   /**
-   * Returns the path of a certificate request file, found by file name or by the placeholder certificate in the store. With
-   * `showInFolder`, also shows the file in the file manager.
+   * Returns the path of a certificate request file, found by its file name or by the placeholder certificate that represents the
+   * request in the store. With `showInFolder`, also shows the file in the file manager.
    */
   getRequestPath(params: RequestFileQuestion): string;
   /** Copies a certificate request file to a path that the user chooses. */
@@ -99,7 +99,10 @@ export interface CertificateWorkerFunctions {
     certificate: PkiItem & { readonly isForSigning?: boolean },
   ): ServiceResult<boolean> &
     Pick<PkiItem, 'reason' | 'isUnproven' | 'isRevoked' | 'isUnanswered' | 'isNotForEncryption'>;
-  /** With `isAsked`, the next certificate checks request revocation data again, even if it is cached. */
+  /**
+   * Returns all key containers. With `isAsked`, set when the user clicks the refresh button, the next certificate checks request
+   * revocation data again, even if it is cached.
+   */
   getContainers(isAsked?: boolean): ServiceResult<KeyContainer[]>;
   installCertificateFromContainer(containerName: string): ServiceResult<void>;
   /**

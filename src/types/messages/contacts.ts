@@ -78,7 +78,10 @@ export interface VCardImportRequest {
   readonly path: string;
   /** Id of the address book or group to import into. */
   readonly id: number;
-  /** Route of the tab that sends the request. */
+  /**
+   * Route of the tab that sends the request. It decides whether the notice about the import names the section of contacts or of
+   * mail.
+   */
   readonly fullRoute: string;
 }
 
@@ -104,7 +107,6 @@ export interface ContactWorkerFunctions {
   /** Returns the URL of the photo, usually a "data:" URL, or null if there is none. Lists of contacts do not include photos. */
   getContactPhoto(id: number | string): string | null;
 
-  /** Saves which columns the table of contacts shows. */
   saveContactsColumnsSettings(columns: readonly unknown[]): ServiceResult<void>;
 
   /** Downloads the contacts of an LDAP directory, or only those changed since the last download. Returns their number. */
@@ -132,8 +134,8 @@ export interface ContactWorkerFunctions {
     readonly addrBookId: number;
     readonly editMode: boolean;
     /**
-     * The `UID` was generated for this form. If the server already has a card with this `UID`, it comes from an earlier attempt
-     * and is replaced.
+     * The contact form has generated the `UID`. If the server already has a card with this `UID`, an earlier attempt to save the
+     * contact succeeded there, so the card is replaced instead of added again.
      */
     readonly isOwnId?: boolean;
   }): number;

@@ -5,7 +5,7 @@ export interface BackendCall {
   readonly functionName: string;
   readonly params?: unknown;
   readonly callId: string;
-  /** True for calls by the main process itself. No receiver reads it. */
+  /** True for calls by the main process itself. For information only: no code reads it. */
   readonly returnToMain?: boolean;
   /** True for the user's answer to a question from a worker. `callId` identifies the question. */
   readonly targeted?: boolean;

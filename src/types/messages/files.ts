@@ -60,7 +60,6 @@ export interface AttachmentRequests {
   getInlineAttachesFromDB(question: InlineImagesQuestion): ServiceResult<InlineImage[]>;
   /** Asks the user for an image file. */
   getInlneAttachPath(): string | undefined;
-  /** Shows the context menu for the text of a letter. */
   showMessageContextMenu(isTextSelected: boolean): void;
 }
 
@@ -75,7 +74,7 @@ export interface PrintRequests {
   printDocument(request: { readonly arrayBuffer?: Uint8Array }): void;
   /** Prints the report on the signature of a letter. `bytes` is a PDF document. */
   printMailSign(bytes: Uint8Array): void;
-  /** Prints letters in the order of the list. */
+  /** Prints all letters in one document, in the order of the list. */
   printMail(letters: readonly PrintedMail[]): void;
 }
 
@@ -90,7 +89,10 @@ export interface FileWorkerFunctions {
   getDroppedFiles(drop: { readonly paths: readonly string[] }): ServiceResult<ListedFile[]>;
   /** Returns the files directly in a folder. `data` is undefined if the folder cannot be read. */
   getFilesFromFolder(folder: string): ServiceResult<DescribedFile[]>;
-  /** Like `getFilesFromFolder`, but returns a long list in parts, and no list if its `mark` is still the same as `known`. */
+  /**
+   * Like `getFilesFromFolder`, but returns a long list in parts. Pass the `mark` of the last result as `known`: if the folder is
+   * unchanged, no list is returned.
+   */
   getChangedFolder(question: { readonly folder: string; readonly known?: string }): FolderContents;
   /** Returns the next part of a long list; empty if another folder was read since. */
   getMoreFiles(place: { readonly mark: string; readonly from: number }): DescribedFile[];
@@ -123,14 +125,14 @@ export interface ChangedFilesQuestion {
 /** Functions of the backend worker for attachments of stored letters. */
 export interface AttachmentWorkerFunctions {
   getMailAttachmentsCount(): number;
-  /** Returns no `data` if the `mark` of the list is still the same as `known`. */
+  /** Pass the `mark` of the last result as `known`: if the list is unchanged, `data` is undefined. */
   getMailAttachmentsList(question: { readonly known?: string }): {
     readonly data?: MailAttachmentEntry[];
     readonly mark?: string;
   };
   /**
-   * Writes attachments, or a ZIP file of them, under free names, and returns the paths. The worker does it, because large files
-   * would block the main process.
+   * Writes attachments, or a ZIP file of them, and returns the paths. Never replaces existing files. The worker does it, because
+   * large files would block the main process.
    */
   writeAttachments(order: WriteAttachmentsRequest): string[];
   /** Whether the file of an attachment exists. If it is missing, tries to restore it from the letter first. */
@@ -150,7 +152,10 @@ export interface AttachmentQuestion {
   readonly wanted: string;
 }
 
-/** A file on disk. `signProps` is only set for ".bin" files that contain signatures. */
+/**
+ * A file on disk. `signProps` is only set for ".bin" files with signatures, because their extension does not tell that they
+ * contain any.
+ */
 export interface DescribedFile extends FileInfo {
   readonly signProps?: readonly SignerProps[];
 }
@@ -160,6 +165,6 @@ export type ListedFile = DescribedFile & { readonly id: string };
 
 export type RemovableFile = Partial<FileInfo> & Pick<FileInfo, 'path'>;
 
-/** The deleted file with an empty name and size 0, or the errors. */
+/** The deleted file, with an empty name and size 0, or the errors if it could not be deleted. */
 export type FileRemoval =
   { readonly data: RemovableFile & { readonly id: string } } | { readonly errorMsgs: ErrorMsg[] };

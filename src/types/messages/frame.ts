@@ -42,7 +42,6 @@ export interface FrameRequests {
   saveTrustedService(record: TrustedServiceRecord): ServiceResult<unknown>;
 }
 
-/** Requests about the program and the computer. */
 export interface SystemRequests {
   getDataPaths(): DataPaths;
   getSystemInfo(): ServiceResult<SystemInformation>;
@@ -55,7 +54,7 @@ export interface PreloaderRequests {
   isFirstStart(): boolean;
   importProfiles(): void;
   answerProfileImport(isWanted: boolean): void;
-  /** Response of the main window to `profilesImported`. */
+  /** Sent by the main window, not by the preloader: it has reloaded the signing profiles after `profilesImported`. */
   profilesAreRead(): void;
   closePreloader(): void;
 }
@@ -82,8 +81,8 @@ export interface WebApiWorkerFunctions {
   /** Runs the first command URL in `argv`, if there is one. */
   handleAPICalls(call: ApiCalls): void;
   /**
-   * The user has done their part of the command with this key, so closing the window no longer cancels it. Ignored if `key`
-   * belongs to no command.
+   * The user has finished their part of the command with this key, for example by starting to sign, so closing the window no
+   * longer cancels it. Ignored if `key` belongs to no command.
    */
   noteServed(key: string): void;
   /** Cancels the commands of web services and notifies the services, because the window is closed or the program is quitting. */
@@ -108,7 +107,7 @@ export interface FrameChannels {
   programEnds: true;
   /** Asks the user whether to quit although files are being processed. */
   quitQuestion: true;
-  /** The processing that `quitQuestion` was about has ended. */
+  /** The processing that `quitQuestion` was about has ended, so the question no longer has to warn about it. */
   workIsOver: true;
   /** The page must ask the user about unsaved changes in forms, and then quit the program. */
   changesQuestion: true;
@@ -164,7 +163,10 @@ export interface MainRequests {
   utilHideWindow(state?: { isWindowMinimized?: boolean; isWindowVisible?: boolean }): void;
   addBusyProcess(): void;
   removeBusyProcess(): void;
-  /** Replaces an earlier operation with the same `key`. */
+  /**
+   * Registers a command that is not answered yet, so that the main process can answer the service if the worker crashes. Replaces
+   * an earlier operation with the same `key`.
+   */
   addPendingOperation(operation: PendingAPIOperation): void;
   /** `operationId` is the operation's `key`. */
   setPendingOperationMethod(change: { operationId: string; method: string }): void;

@@ -9,7 +9,6 @@ import type {
   ReadJournalRequest,
 } from '../journal';
 
-/** Requests of a page about the journal. */
 export interface JournalRequests {
   getJournalFileInfo(): ServiceResult<FileInfo>;
   changeJournalSettings(settings: JournalSettings): { errorMsg?: ErrorMsg };

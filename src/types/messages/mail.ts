@@ -76,7 +76,10 @@ export interface MailListFunctions {
 
   /** Returns the letters of a conversation, oldest first. */
   getMessageThreadById(threadId: number): StoredPreview[];
-  /** Returns the letters of conversations, including copies in other folders, but only the columns that actions need. */
+  /**
+   * Returns the letters of conversations, including copies in other folders, but only the columns that actions such as moving or
+   * deleting need.
+   */
   getMessagesThreadsById(threadIds: readonly number[]): ThreadCopy[];
   getMessageById(previewId: number): StoredPreview;
   getMessagesByIds(previewIds: readonly number[]): StoredPreview[];
@@ -143,8 +146,8 @@ export interface LetterFunctions {
   appendThreadsToServer(threadIds: readonly number[]): ThreadsPlaceResult;
   removeThreadsFromServer(threadIds: readonly number[]): ThreadsPlaceResult;
   /**
-   * With `isAsked`, revocation data is requested again, even if it is cached. With `isPatient`, waits for CAs that did not answer
-   * the last check in time.
+   * Verifies a letter again, and decrypts it if possible. With `isAsked`, requests revocation data even if it is cached. With
+   * `isPatient`, waits for CAs that did not answer the last check in time.
    */
   verifyDecryptSmimeMessage(
     letter: MailMessage & { readonly isAsked?: boolean; readonly isPatient?: boolean },

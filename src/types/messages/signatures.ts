@@ -1,11 +1,10 @@
 import type { ServiceResult } from '../errors';
 import type { SignatureFileInfo, SignerProps } from '../signatures';
 
-/** Requests of a page about signature files. */
 export interface SignatureRequests {
-  /** Both properties of the result are undefined if the user cancels the file dialog. */
+  /** Checks the signatures in a file. If the user cancels the file dialog, `data` and `errorMsgs` are undefined. */
   getSignProps(request: SignPropsRequest): ServiceResult<SignerProps[]>;
-  /** Both lists of the result are empty if the user cancels the file dialog. */
+  /** Checks detached signatures of a document. If the user cancels the file dialog, both lists of the result are empty. */
   getDetachedSignPropsForFile(request: DetachedSignPropsRequest): ServiceResult<SignatureFileInfo[]>;
 }
 
@@ -22,7 +21,10 @@ export interface SignPropsRequest {
   readonly document?: string;
   /** The user has chosen `document`, so no other document is tried. */
   readonly isChosen?: boolean;
-  /** Paths of decrypted files in other folders that may be the document, judging by their names. See `decryptedDocuments`. */
+  /**
+   * Paths of decrypted files that may be the document, judging by their names. Each encrypted file is decrypted into a folder of
+   * its own, so the document is not beside its signature.
+   */
   readonly decrypted?: readonly string[];
   /** Suppresses the notice about a missing document, because the user has already seen it. */
   readonly isTold?: boolean;

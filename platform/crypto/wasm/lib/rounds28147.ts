@@ -1,5 +1,5 @@
 // Encrypts and decrypts single blocks with 28147-89 or Magma. Both have the same rounds but a different byte order, so callers
-// convert blocks to 64-bit numbers. The lower half enters the first round.
+// convert blocks to 64-bit numbers, with the half that enters the first round in the lower 32 bits.
 
 /**
  * The state of an algorithm between calls. It starts with the key: eight words in the order of the first rounds. Callers
@@ -10,8 +10,8 @@ export const STATE_LENGTH: u32 = 160;
 export const KEY = STATE;
 
 /**
- * Substitutions with eight rows each. A row replaces four bits of a word, the first row the lowest ones. Its hexadecimal
- * digits are the new values for 0 to 15.
+ * Substitutions with eight rows each: the first row replaces the lowest four bits of a word, the last row the highest. The row
+ * 0xc462... replaces 0 by c, 1 by 4, 2 by 6, 3 by 2, and so on.
  */
 const SUBSTITUTIONS: usize = memory.data<u64>([
   // 0: set Z, RFC 7836, appendix C

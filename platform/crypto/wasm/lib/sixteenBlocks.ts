@@ -1,5 +1,5 @@
-// Encrypts 16 blocks at a time with 28147-89 or Magma, several times faster than one by one. A vector, called slice, holds
-// byte i of all blocks, so that a single instruction looks up four bits of each block in a table of 16 entries.
+// Encrypts 16 blocks at a time with 28147-89 or Magma, several times faster than one by one. The bytes are rearranged into
+// vectors called slices: slice i holds byte i of all 16 blocks, so that one instruction substitutes four bits in each block.
 import { KEY, substitute } from './rounds28147';
 
 const WORK_BYTES = 3 * 128 + 8 * 96;
@@ -13,8 +13,8 @@ const KEYS = WORK + 384;
 const KEY_BYTES = 96;
 
 /**
- * For each byte of a word, the results of its lower (LOW) and upper four bits (HIGH), rotated by 11 bits. HIGH_ABOVE holds
- * the bits of HIGH that move on to the next byte.
+ * For each byte of a word, what replaces its lower four bits (LOW) and its upper four bits (HIGH), already rotated by 11 bits.
+ * HIGH_ABOVE holds the bits of HIGH that the rotation moves on to the next byte.
  */
 const LOW: usize = memory.data(4 * 16, 64);
 const HIGH: usize = memory.data(4 * 16, 64);

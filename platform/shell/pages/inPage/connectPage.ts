@@ -2,7 +2,7 @@ import type { PageLink } from '../../types';
 import type { PageParts } from '../pageSource';
 import type { PageEar, PageSetup, Tell } from '../pageProtocol';
 
-/** Carries messages in both directions, and finds the paths of files. */
+/** Connects the page to the Node.js process: carries messages in both directions, and asks for the paths of files. */
 export function connectPage(
   setup: PageSetup,
   parts: PageParts,

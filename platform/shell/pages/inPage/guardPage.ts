@@ -76,7 +76,7 @@ export function guardPage({ hidesOnClose }: PageSetup, menus: Menus, tell: Tell)
     if (event.defaultPrevented) return;
     if (!event.dataTransfer?.types.includes('Files') && takesText(event.composedPath()[0])) return;
     event.preventDefault();
-    // `dropEffect` stays as it is on "dragenter": a drop right after it, before any "dragover", must still reach the page.
+    // Refuses the drop only on "dragover". A page may accept it there, but not on "dragenter", and a quick drop would be lost.
     if (event.dataTransfer && event.type === 'dragover') event.dataTransfer.dropEffect = 'none';
   }
 

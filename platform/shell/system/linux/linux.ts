@@ -7,7 +7,7 @@ import helper from './helper.js?raw';
 
 const OPENING_LIMIT_MS = 3000;
 
-/** Reads the helper script from the first line of input. As an argument, it would fill the list of processes. */
+/** Reads the helper script from the first line of input. As an argument, the whole script would appear in the output of `ps`. */
 const START = [
   'const { Gio } = imports.gi;',
   'const input = new Gio.DataInputStream({ base_stream: new Gio.UnixInputStream({ fd: 0 }) });',

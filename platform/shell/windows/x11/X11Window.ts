@@ -41,7 +41,10 @@ export class X11Window implements NativeWindow {
     this.#scale = scale;
   }
 
-  /** Gives the hidden window back to the window manager, ready for `show`. */
+  /**
+   * Prepares a new window for `show`. `expectWindow` has taken the window from the window manager to hide it. Here the window
+   * manager gets it back, still hidden, but with the right frame and position.
+   */
   async takeOver(): Promise<this> {
     const { x, atoms } = this.#desktop;
     const window = this.#window;
@@ -97,7 +100,7 @@ export class X11Window implements NativeWindow {
       );
       await this.#enter(NORMAL);
       await shown;
-      // The window manager may show its frame around the window a moment later. Until then, the window is not viewable.
+      // The window manager may put the window into a frame that appears a moment later. Waits until the user can see the window.
       for (let tries = 0; tries < 50 && !(await this.#isViewable()); tries++) await wait(5);
       // Sets the state again: a window manager that was still hiding the window has missed it in `#enter`.
       if (this.#wasMaximized) this.#changeMaximized('add');

@@ -17,7 +17,6 @@ type Atoms = Record<(typeof ATOMS)[number], number>;
 /** Atoms up to this number are the same on all servers (X11 protocol, "Predefined Atoms"). */
 const LAST_FIXED_ATOM = 68;
 
-/** Turns an X11 request with a callback into a promise. */
 export const promisifyRequest = <T>(
   request: (answer: (error: Error | null, result: T) => void) => void,
 ): Promise<T> =>

@@ -26,7 +26,6 @@ const FILES_IN_ANSWER = 2000;
 /** The folder list that was read last, until the window has fetched all of it. */
 let unsent: { readonly mark: string; readonly files: DescribedFile[] } | undefined;
 
-/** Files on disk, which the user has chosen or dropped. */
 export const fileFunctions: WorkerHandlers<FileWorkerFunctions> = {
   getPropertiesByFilePath: async ({ file }) => ({
     result: await describeAll([file], []),
@@ -50,7 +49,8 @@ export const fileFunctions: WorkerHandlers<FileWorkerFunctions> = {
   getFilesFromFolder: async (folder) => ({ result: await describeFolder(folder) }),
 
   getChangedFolder: async ({ folder, known }) => {
-    // Hash the files one by one, because converting tens of thousands to JSON at once would block the worker.
+    // `mark` is a hash of the folder list, by which the window knows whether it has changed. Hash the files one by one, because
+    // converting tens of thousands to JSON at once would block the worker.
     const facts = createHash('sha256');
     const { data, errorMsgs } = await describeFolder(folder, (file) => facts.update(JSON.stringify(file)));
     if (!data) return { result: { errorMsgs } };

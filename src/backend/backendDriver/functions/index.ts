@@ -15,7 +15,6 @@ import { sendingFunctions } from './sending';
 import { settingsFunctions } from './settings';
 import { webApiFunctions } from './webApi';
 
-/** Every function of the backend worker, by area. */
 export const workerFunctions: WorkerHandlers<WorkerFunctions> = joinHandlers(
   attachmentFunctions,
   batchFunctions,

@@ -78,10 +78,12 @@ async function changeConversations({ change, about, title }: Way, threadIds: rea
   return { result: data ?? nothing, errorMsgs: reportAll((data ?? nothing).suberrors, about) };
 }
 
-/** By letter id: resolves when the revocation data has arrived that the last check did not wait for. */
+/**
+ * Letters that were checked without waiting for a slow CA, by letter id. The promise resolves when the missing revocation data
+ * has arrived.
+ */
 const settled = new Map<number, Promise<unknown>>();
 
-/** Functions for stored letters. */
 export const letterFunctions: WorkerHandlers<LetterFunctions> = {
   // Errors are not logged: the flags are stored on this device, and the next sync sends them if the server was unreachable.
   processFlagChanges: async (changes) => {

@@ -22,7 +22,6 @@ const accountOf = (form: MailConnectionForm) =>
     mailAccountSafetyParams: {},
   });
 
-/** Functions for mail accounts and their setup. */
 export const mailAccountFunctions: WorkerHandlers<MailAccountFunctions> = {
   getMailConnectionProfiles: async () => ({ result: await dataBase.getMailConnProfQuery() }),
   saveMailConnectionProfile: async (request) => ({ result: await dataBase.saveMailConnProfQuery(request) }),

@@ -69,7 +69,6 @@ async function eachOf<Id, T>(
 const SAVED = 'сохранённых сообщений';
 const SAVED_COUNT = 'Ошибка получения числа элементов списка сохранённых сообщений';
 
-/** Lists of letters, and the content of letters, from the database. */
 export const mailListFunctions: WorkerHandlers<MailListFunctions> = {
   getMessages: (request) => listOf(folderInWords(request), () => dataBase.getMessages(request)),
   getThreads: (request) => listOf(folderInWords(request), () => dataBase.getThreads(request)),

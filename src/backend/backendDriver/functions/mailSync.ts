@@ -45,7 +45,10 @@ export const mailSyncFunctions: WorkerHandlers<MailSyncFunctions> = {
   },
 };
 
-/** Shows the new letters of an account while other accounts are still syncing. Errors are part of the result of `syncMail`. */
+/**
+ * Shows the new letters of an account while other accounts are still syncing. Leaves out failed accounts, because `syncMail`
+ * returns their errors.
+ */
 const showLetters = ({ result: { recievedInfo: _, ...result } }: AccountSyncResult): void => {
   if (result.status) sendMessageToRenderer('autoSyncMail', { data: [result] });
 };

@@ -26,10 +26,16 @@ const underWay = new Set<Promise<unknown>>();
 /** Draft ids of letters that are being sent. */
 const onTheirWay = new Set<number>();
 
-/** Ids of drafts that were stored right before sending. The page has not called `sendMessage` for them yet. */
+/**
+ * Ids of drafts that the page has stored in order to send them, but has not passed to `sendMessage` yet. If the page crashes
+ * before it does, the user must be told.
+ */
 const awaited = new Set<number>();
 
-/** How often the page has crashed. */
+/**
+ * How often the page has crashed. If this has changed while a function was running, the page that waits for its result no longer
+ * exists.
+ */
 let losses = 0;
 
 /** Called when the page has crashed. Tells the new page which letters were not sent. */
@@ -51,7 +57,10 @@ async function noted<Result>(work: Promise<Result>): Promise<Result> {
   }
 }
 
-/** Logs errors instead of throwing them: sending must not fail because of a draft's mark or a notice. */
+/**
+ * For side steps of sending, such as marking the draft. Logs errors instead of throwing them, so that the letter is sent all the
+ * same.
+ */
 function tryTo(work: () => void): void {
   try {
     work();

@@ -14,7 +14,6 @@ function expectGlobalOption(option: string): asserts option is GlobalOption {
   if (!isGlobalOption(option)) throw new Error(`Такая опция не реализована: ${option}`);
 }
 
-/** Options of the whole program, the crypto log, and the path of the Archive. */
 export const settingsFunctions: WorkerHandlers<SettingsWorkerFunctions> = {
   setGlobalOption: ({ option, value }) =>
     reporting(SAVING, async () => {

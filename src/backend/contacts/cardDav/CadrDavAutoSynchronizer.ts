@@ -64,6 +64,6 @@ export class CadrDavAutoSynchronizer extends Autosynchronizer {
 
 const isDue = ({ syncOrder, syncPeriod, lastSyncTimestamp }: CardDavAccount): boolean => {
   const age = Date.now() - (lastSyncTimestamp ?? 0);
-  // `age` is negative if the clock was ahead during the last download.
+  // If the clock was ahead during the last download, `age` is negative. Download then too, instead of waiting until that time.
   return syncOrder !== SyncOrder.upLoad && (!syncPeriod || age >= syncPeriod || age < 0);
 };

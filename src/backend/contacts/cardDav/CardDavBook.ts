@@ -21,12 +21,11 @@ const BUSY_WAITS_MS = [300, 1000, 3000];
 const TAG = { 'd:getetag': {} };
 const TYPE = { 'content-type': 'text/vcard; charset=utf-8' };
 
-/** An address book on its server. */
 export class CardDavBook {
   private constructor(
     readonly url: string,
     private readonly server: CardDavServer,
-    /** True if the server lists its cards as files and cannot change existing ones. */
+    /** True for servers that list the cards as files, in JSON, and cannot change existing cards. */
     readonly isFileListing: boolean,
   ) {}
 
@@ -51,7 +50,6 @@ export class CardDavBook {
     return new CardDavBook(url, server, isFileListing);
   }
 
-  /** Lists the URLs and ETags of all cards. */
   async list(): Promise<CardMark[]> {
     if (this.isFileListing) return this.listFiles();
     const body = { 'd:propfind': { 'd:prop': { ...TAG, 'd:resourcetype': {} } } };
@@ -114,7 +112,7 @@ export class CardDavBook {
   async create(url: string, vCard: string): Promise<Sent> {
     const sent = await this.send({ url, vCard }, { 'if-none-match': '*' });
     if (sent.state !== 'stored' || sent.card.url !== this.own(url)) return sent;
-    // The card is stored, so errors of this search do not matter.
+    // Look up the URL under which the server has stored the card. If that fails, keep `url`, because the card itself is stored.
     const found = await this.findNew(url, vCard).catch(() => undefined);
     return found && this.isCard(found.url) ? { ...sent, card: { ...sent.card, url: found.url } } : sent;
   }

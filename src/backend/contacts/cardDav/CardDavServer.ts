@@ -20,8 +20,8 @@ const NAMESPACES = { 'xmlns:d': 'DAV:', 'xmlns:card': 'urn:ietf:params:xml:ns:ca
 const END_OF_LIST = /<\/([\w.-]+:)?multistatus\s*>|<([\w.-]+:)?multistatus\b[^<>]*\/>/i;
 
 /**
- * Whether the response ends within its list. `davRequest` would accept it, and the contacts missing from it would be deleted
- * here.
+ * Whether the XML list in the response is incomplete. `davRequest` would accept it, and the contacts missing from it would be
+ * deleted on this device.
  */
 const isCutOff = (answer: string): boolean => answer.includes('multistatus') && !END_OF_LIST.test(answer);
 
@@ -30,15 +30,22 @@ const isLost = (failure: Error | undefined): failure is HttpError =>
 
 type Found = Required<Pick<DAVResponse, 'href'>> & Pick<DAVResponse, 'props'>;
 
-/** The CardDAV server of an account. Its responses may point to other servers, but `fetch` never sends requests there. */
+/**
+ * The CardDAV server of an account. If its responses point to another server, `fetch` sends nothing there, and throws an error
+ * that tells the user to enter that address.
+ */
 export class CardDavServer {
   readonly home: URL;
   private readonly fetchAnywhere: typeof fetch;
   /**
-   * The first error, which `findBooks` throws. `createAccount` goes on with other discovery URLs and reports only the last error.
+   * The first error. `findBooks` throws this one, because `createAccount` tries several discovery URLs and reports only the last
+   * error.
    */
   private failure?: Error;
-  /** A busy status from one discovery URL; thrown only if there is no `failure`. */
+  /**
+   * Error for a busy status, such as 503. Another discovery URL may still work, so `findBooks` throws it only if all of them fail
+   * and there is no `failure`.
+   */
   private overload?: Error;
 
   constructor({ serverUrl, username, password }: Access, limits = LIMITS) {
@@ -105,8 +112,8 @@ export class CardDavServer {
   }
 
   /**
-   * Returns the resources that the server lists, with the requested properties. Throws if the response is not a list, because it
-   * must not look like an empty one.
+   * Returns the resources that the server lists, with the requested properties. Throws if the response is not a list, because
+   * callers would take it for an empty one and treat all cards as deleted.
    */
   async query(url: string, method: 'PROPFIND' | 'REPORT', depth: '0' | '1', body: object): Promise<Found[]> {
     const [[name, content]] = Object.entries(body) as [[string, object]];

@@ -6,7 +6,6 @@ interface StoredMark {
   readonly eTag: string | null;
 }
 
-/** Compares the server's cards with the stored ones. */
 export function compareCards(listed: readonly CardMark[], stored: readonly StoredMark[]) {
   const tags = new Map(stored.map(({ url, eTag }) => [url, eTag]));
   const onServer = new Set(listed.map(({ url }) => url));

@@ -18,8 +18,8 @@ import type { CardDavBook, ServerCard } from './CardDavBook';
 import { openAccount, storeCards } from './synchronizeFromCardDav';
 
 /**
- * Returns the row id of the new contact. With `isOwnId`, the contact form has generated `contact.UID`: if the server's first
- * response was lost, saving again updates the card instead of adding another.
+ * Creates the contact on the server and stores it here. Returns its row id. Set `isOwnId` if the contact form has generated
+ * `contact.UID`: if the server's first response was lost, saving again then updates the card instead of adding another.
  */
 export async function saveNewContactToCardDav(
   account: CardDavAccount,
@@ -31,7 +31,8 @@ export async function saveNewContactToCardDav(
   const book = await openAccount(account);
   const card = await (isOwnId ? createOwn(book, person) : create(book, cardOf(person)));
   const info = LdapContactToAddCardDavContactInfo({ ...card, cdAccountId: account.id }, person);
-  // A sync may have stored the card in the meantime, without the fields that cards do not have.
+  // A sync may already have stored the new card, but without the fields that vCards do not have, such as the phone extension. In
+  // this case, update its row.
   const known = dataBase.getCardDavETags(account.id).find(({ url }) => url === card.url);
   return known ? dataBase.updateCardDavContacInfo(known.id, info) : dataBase.saveCardDavContacInfo(info);
 }
@@ -46,7 +47,10 @@ async function createOwn(book: CardDavBook, person: LocalContact): Promise<Serve
   throw new Error('Ошибка сохранения контакта на сервер');
 }
 
-/** Fields that `contact` lacks stay as they are. Returns the row id, or 0 if the row is deleted. */
+/**
+ * Updates the contact on the server and here. Fields that `contact` lacks stay as they are. Returns the row id, or 0 if the
+ * contact was deleted here in the meantime.
+ */
 export async function updateContactToCardDav(
   account: CardDavAccount,
   contact: LocalContact,
@@ -155,7 +159,8 @@ async function replace(stored: ServerCard, card: VCard, place: Place): Promise<S
 }
 
 /**
- * Replaces a card on servers that cannot change one. Creates the new card before deleting the old one, if the server allows both.
+ * Replaces a card on servers that cannot change one: creates a new card, then deletes the old one. If the server rejects the new
+ * card while the old one exists, tries again afterwards, and restores the old one if that fails too.
  */
 async function putInPlaceOf(stored: ServerCard, card: VCard, place: Place): Promise<ServerCard> {
   const { book } = place;
@@ -175,7 +180,8 @@ async function putInPlaceOf(stored: ServerCard, card: VCard, place: Place): Prom
 }
 
 /**
- * For a card that was changed on the server: stores and shows that version, and returns an error that asks the user to check it.
+ * Call this if a card was changed on the server. Stores and shows the server's version, and returns an error that asks the user
+ * to check it.
  */
 async function conflictError(url: string, { account, book }: Place): Promise<ErrorMsg> {
   await storeCards(await book.read([url]), account);

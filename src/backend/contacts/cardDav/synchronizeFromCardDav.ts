@@ -61,7 +61,7 @@ async function download(account: CardDavAccount, open: typeof openAccount): Prom
     if (await storeCards(cards, account, gone)) isChanged = true;
   }
   dataBase.transaction(() => {
-    // Read the URLs again, because a contact that the user has saved during the download has a new card.
+    // Read the URLs again. If the user has saved a contact during the download, it may have a new URL and must not be deleted.
     for (const { id, url } of dataBase.getCardDavETags(account.id))
       if (gone.has(url)) dataBase.deletCardDavContactsById(id);
   });
@@ -69,8 +69,8 @@ async function download(account: CardDavAccount, open: typeof openAccount): Prom
 }
 
 /**
- * Stores cards from the server. Returns whether any was new or changed. After a move of the server, contacts with a URL in `gone`
- * are found by UID, so that they keep the fields that cards do not have.
+ * Stores cards from the server. Returns whether any was new or changed. `gone` contains the stored URLs that the server no longer
+ * has. If such a card is now at another URL, its contact is found by UID and keeps the fields that vCards do not have.
  */
 export async function storeCards(
   cards: readonly ServerCard[],
@@ -87,8 +87,8 @@ export async function storeCards(
     const marks = dataBase.getCardDavETags(account.id);
     const stored = new Map(marks.map(({ url, id }) => [url, id]));
     const moved = new Map<string, number>();
-    // 0 means that the contact has not moved. It is also used if several contacts have the same UID, because any of them may have
-    // moved.
+    // Maps the UIDs of contacts whose card may have moved to another URL to their row ids. 0 means that the card is still at its
+    // URL, or that several contacts have this UID, so that the moved one is unknown.
     for (const { url, UID, id } of marks) if (UID) moved.set(UID, gone.has(url) && !moved.has(UID) ? id : 0);
     people.forEach(({ info: { url } }, index) => {
       const UID = contacts[index]!.contact.UID ?? '';
@@ -120,8 +120,8 @@ const isStillThere = ({ id, serverUrl, username }: CardDavAccount): boolean =>
     .some((now) => now.id === id && now.serverUrl === serverUrl && now.username === username);
 
 /**
- * Clears the unit if the old card had one and the new card has none. Units that were never on the card, as in earlier versions,
- * stay.
+ * Clears the department (`organizationUnit`) if it was removed from the card on the server. If the stored card has none either,
+ * the department is kept, because earlier versions stored it only on this device.
  */
 function withUnit(contact: LocalContact, id: number | undefined): LocalContact {
   if (contact.organizationUnit || !id) return contact;
@@ -131,8 +131,8 @@ function withUnit(contact: LocalContact, id: number | undefined): LocalContact {
 }
 
 /**
- * Cards do not mark the landline, so it is the number that was the landline before. If the card no longer has this number,
- * landline and extension are cleared.
+ * Cards from a server do not tell which phone number is the landline, so it is the number that was stored as the landline before.
+ * If the card no longer has this number, landline and extension are cleared.
  */
 function withLandline(contact: LocalContact, id: number | undefined): LocalContact {
   const { cityNumber } = (id && dataBase.getCardDavContactAsLdapContact(id)) || {};
@@ -146,8 +146,8 @@ function withLandline(contact: LocalContact, id: number | undefined): LocalConta
 }
 
 /**
- * Returns the stored certificates of a contact that came from links in its card, if the download from any of these links has
- * failed (`unread`). They are kept until it succeeds.
+ * If a link in the contact's card could not be read now (`unread`), returns the stored certificates that were downloaded from its
+ * links before. The contact keeps them until the download succeeds.
  */
 function certificatesBefore(id: number | undefined, unread: readonly string[]): readonly PkiItem[] {
   if (!id) return [];

@@ -48,8 +48,8 @@ const filled = (name: string, text: string | null | undefined): VCard =>
   text?.trim() ? [property(name, text.trim())] : [];
 
 /**
- * Returns the mobile numbers, then the landline. An empty landline is returned as an empty text, unless the contact has no
- * `cityNumber` field.
+ * Returns the mobile numbers, then the landline. If the field `cityNumber` exists but is empty, the last number is an empty text,
+ * and the card gets an empty TEL property.
  */
 function phonesOf({ mobileNumber, cityNumber }: LocalContact): string[] {
   const office = cityNumber === undefined ? [] : [cityNumber ?? ''];

@@ -33,8 +33,9 @@ export function mergeUnsupportedFieldsFromOldCardToNewCard(newCard: VCard, oldCa
 }
 
 /**
- * Which of the properties with one name, such as TEL, the contact shows. A `single` property may be unreadable, so the old one is
- * kept until there is a new one.
+ * Which of several properties with the same name a contact shows, for example all TEL, but only the first TITLE. With `single`,
+ * the contact may be unable to show the property, such as a birthday without a year, so the card keeps it until there is a new
+ * one.
  */
 type Shown = 'all' | 'first' | 'certificates' | 'single';
 
@@ -69,8 +70,8 @@ const isSame = (old: VCardProperty, one: VCardProperty): boolean =>
   old.name === one.name && (meaningOf(old) === meaningOf(one) || hasUnitsInName(old, one));
 
 /**
- * Whether the contact still has the units in its company name, as in "Завод;Продажи". Earlier versions stored them so, and such
- * contacts only change when their cards are read again.
+ * Whether only the format of the company name differs. Earlier versions stored company and units together, as in "Завод;Продажи",
+ * which must not count as a change by the user.
  */
 const hasUnitsInName = (old: VCardProperty, one: VCardProperty): boolean =>
   one.name === 'ORG' && textOf(one) === componentsOf(old).join(';') && componentsOf(one).length === 1;

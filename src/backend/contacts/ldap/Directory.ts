@@ -107,7 +107,6 @@ export class Directory {
     return names.flatMap((name) => searchEntries[0]?.[name] ?? []).map(String)[0];
   }
 
-  /** Yields the entries below `base`, page by page. */
   async *search(question: Question): AsyncGenerator<Page> {
     const pages = this.pagesOf(question);
     for (;;) {

@@ -29,7 +29,7 @@ function secondsLeft({ id, lastUpdate, catalogAutoUpdate, syncFailed }: LdapProf
   const period = parseIntOrZero(catalogAutoUpdate) * 60;
   // Retry soon, because the server may have been unreachable for a moment only, and the period may be a day.
   const isTriedSoon = syncFailed === SyncFailed.yes && !rejectedLogins.has(id);
-  // `age` is negative if the clock was ahead during the last update.
+  // If the clock was ahead during the last update, `age` is negative. Update at once then, instead of waiting until that time.
   return age < 0 ? 0 : (isTriedSoon ? Math.min(period, IDLE_GAP_MS / 1000) : period) - age;
 }
 

@@ -12,7 +12,7 @@ export function bufferLdapMessages(client: Client): void {
   const read = messageParser.read.bind(messageParser);
   let pieces: Buffer[] = [];
   let missing = 0;
-  // The parser itself also calls this method, with the bytes that follow a message in the same packet.
+  // After each message, the parser itself calls this method with the rest of the packet, which is buffered in the same way.
   messageParser.read = (data, asked) => {
     pieces.push(data);
     missing -= data.length;

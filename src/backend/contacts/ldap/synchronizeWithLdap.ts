@@ -45,7 +45,10 @@ export async function synchronizeWithLdap(
 
 const isStored = (profile: LdapProfile): boolean => isStillSo(profile, []);
 
-/** Ends a download if the user changes the address book's settings, or else people of the earlier directory would be stored. */
+/**
+ * Thrown to end a download if the user changes the address book's settings. Otherwise people of the earlier directory would be
+ * stored.
+ */
 const SETTINGS_CHANGED = new Error('Настройки адресной книги изменены');
 
 const PLACE = ['serverUrl', 'port', 'username'] as const;

@@ -12,7 +12,7 @@ export async function keyUsagePolicy(): Promise<string> {
     : 'kupCheckKeyEnc';
 }
 
-/** Returns false for a certificate that is only for signing. Many people have another one for encryption. */
+/** Whether the key usage of the certificate allows encryption. Many people have a separate certificate for signing. */
 export async function isForEncryption(certificate: pki.Certificate): Promise<boolean> {
   const cipher = new pki.Cipher();
   cipher.kuPolicy = await keyUsagePolicy();

@@ -10,7 +10,7 @@ export interface VerificationResult {
   readonly originalFile?: string;
 }
 
-/** Releases the document if `work` fails, see `freeContent`. */
+/** If `work` fails, removes the document from `signedData` (`freeContent`). */
 async function freeingOnFailure<T>(signedData: cms.SignedData, work: Promise<T>): Promise<T> {
   try {
     return await work;
@@ -35,8 +35,8 @@ export const signAsyncPromise = (
   );
 
 /**
- * Saves the signature and releases the document, even after an error. `filePath` is the document, and only used in error
- * messages.
+ * Saves the signature, and then removes the document from `signedData`, even after an error. `filePath` is the path of the
+ * document, and only used in error messages.
  */
 export async function saveAsyncPromise(
   signedData: cms.SignedData,

@@ -192,7 +192,10 @@ export class CertStore {
     return item !== undefined && this.getCertificate(item).view();
   }
 
-  /** Returns true without writing a file if there is no path, because the user has cancelled the dialog. */
+  /**
+   * Returns true if there is no `outFilePath`, because the user has cancelled the save dialog. Returns undefined when the file is
+   * written.
+   */
   async exportCertificate(
     params: CertificateExportParams & { readonly outFilePath?: string },
   ): Promise<true | undefined> {

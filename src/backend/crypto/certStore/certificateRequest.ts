@@ -22,13 +22,16 @@ import { withErrorRecord } from './withErrorRecord';
 import { requestFileName } from './requestFileName';
 
 const ALGORITHMS = ['zode2012-256', 'zode2012-512'];
-/** Validity of the placeholder certificate that represents a request in the store. */
+/**
+ * Validity of the placeholder certificate under which the store lists a certificate request. Short, because this certificate has
+ * no other use.
+ */
 const REQUEST_SECONDS = 60;
 const SELF_SIGNED_SECONDS = 365 * 24 * 60 * 60;
 
 /**
- * Creates a key pair, and a self-signed certificate or a certificate request for it. For a request, returns the placeholder
- * certificate that represents it in the store. `copyRequest` saves the request in a folder of the user.
+ * Creates a key pair, and for it a self-signed certificate or a certificate request. The store lists a request under a
+ * placeholder certificate, which is returned. Call `copyRequest` to save the request in a folder of the user.
  */
 export function certificateRequest(certStore: CertStore, params: CertificateRequestParams): pki.Certificate {
   const operation = { title: 'Не удалось создать сертификат ', operation: 'Создание сертификата' };

@@ -89,8 +89,8 @@ const isDamaged = (bytes: Uint8Array, path: string): boolean =>
   EXTENSIONS.includes(extname(path).toLowerCase()) && bytes[0] === 0x30;
 
 /**
- * Path and SHA-256 of the file. They are returned with a question to the user, and repeated in the next request, which fails if
- * the file has changed.
+ * Path and SHA-256 of the file. If the user must be asked for a password or a store, they are returned with the question. The
+ * next request contains them again, and fails if the file has changed.
  */
 type Source = Pick<PasswordQuestion, 'path' | 'digest'>;
 

@@ -9,8 +9,8 @@ const ALGORITHM_NAMES: Readonly<Record<string, string>> = {
 
 const FORBIDDEN = process.platform === 'win32' ? /[/\\?%*:|"<>\p{Cc}]/gu : /[/\\:\p{Cc}]/gu;
 /**
- * File systems allow 255 bytes for the whole file name. A common name of 64 characters is not cut, because long company names may
- * differ only at the end.
+ * File systems allow 255 bytes for the whole file name, which also contains the key type and the time. Common names of up to 64
+ * characters are not cut, because long company names may differ only at the end.
  */
 const MAX_OWNER_BYTES = 200;
 

@@ -4,7 +4,6 @@ import type { OCSPProps } from '../../../types/signatures';
 import { asErrorMsg } from '../../failure';
 import { describeChain } from '../pkiItems';
 
-/** Describes the OCSP response for the signer's certificate. */
 export async function getOCSPProps(
   response: pki.OCSP,
   signer: cms.Signer,

@@ -9,7 +9,10 @@ import { cadesEnabled } from '../provider';
 import { getOCSPProps } from './getOCSPProps';
 import { getTSPProps } from './getTSPProps';
 
-/** With one of these faults, a certificate is certainly invalid. With others, it may only use an unknown signature algorithm. */
+/**
+ * Faults that prove that a certificate is invalid. "badSignature" is missing, because it may only mean that this program does not
+ * know the signature algorithm.
+ */
 const KNOWN_FAULTS: readonly string[] = ['revoked', 'expired', 'untrustedRoot', 'issuerNotFound'];
 
 /** Describes a signer, with the certificate chain, time stamps and OCSP response. */

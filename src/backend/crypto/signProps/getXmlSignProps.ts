@@ -76,8 +76,8 @@ async function describeSigner(
       text: 'getSignProps: no certificate no sign',
     });
   }
-  // If the document contains a certificate that does not fit the signature, the signature is broken. Otherwise, it may be valid
-  // but cannot be checked (`isOtherParams`).
+  // If the document contains a certificate, but no known key fits the signature, the signature is broken. Otherwise, the signer's
+  // certificate is missing, and the signature cannot be checked (`isOtherParams`).
   const isOtherParams = verificationKey !== undefined || !hasCertificate;
   const missing = issuersSerials.filter((one) => getCertForXmlParams([one]).length === 0);
   const named = missing.map(serialOf).find(Boolean);

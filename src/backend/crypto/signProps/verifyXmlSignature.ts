@@ -75,8 +75,8 @@ function readCertificates(texts: readonly string[]): pki.Certificate[] {
 }
 
 /**
- * Returns stored certificates with these serial numbers. Issuer names have too many spellings to compare them, so the caller
- * checks the key.
+ * Returns stored certificates with these serial numbers. Different CAs may use the same number, and issuer names have too many
+ * spellings to compare them. So the caller must check which key fits the signature.
  */
 export function getCertForXmlParams(issuersSerials: readonly IssuerAndSerial[]): pki.Certificate[] {
   return issuersSerials.flatMap((named) => {

@@ -14,7 +14,10 @@ export interface MailingUnderWay {
   readonly mailing: MailingSettings;
 }
 
-/** Throws if the row cannot be stored or already exists. The file must not be mailed then. */
+/**
+ * Records that the file is about to be mailed, so that it is not mailed twice if the process is killed. If this throws, the file
+ * must not be mailed.
+ */
 export function beginMailing(store: Store, { mailing, ...file }: MailingUnderWay): void {
   store.run(
     `INSERT INTO MailingUnderWay (path, size, modified, accountId, messageId, mailing)
@@ -29,7 +32,10 @@ export const endMailing = (store: Store, path: string): void =>
 export const isMailingUnderWay = (store: Store, path: string): boolean =>
   hasRow(store, 'SELECT 1 FROM MailingUnderWay WHERE path = ?', path);
 
-/** `isSent` is true if a copy of the letter is stored, which proves that it was sent. False proves nothing. */
+/**
+ * `isSent` is true if a copy of the letter is stored, which proves that it was sent. False does not prove the opposite, because
+ * the copy is stored after sending.
+ */
 export const getMailingsUnderWay = (store: Store): (MailingUnderWay & { readonly isSent: boolean })[] =>
   store
     .rows<Omit<MailingUnderWay, 'mailing'> & { readonly mailing: string; readonly isSent: number }>(

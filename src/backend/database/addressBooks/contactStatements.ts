@@ -17,7 +17,7 @@ export const getTableSchemaQuery = (table: TableName): string => `PRAGMA table_i
 export const getLastIdInTableQuery = (table: TableName): string =>
   `SELECT id FROM ${tableName(table)} ORDER BY id DESC LIMIT 1`;
 
-/** Selects the e-mail lists of all contacts outside of the basket. */
+/** Selects the e-mail lists of all contacts except deleted ones (`isInTheBasket`). */
 export const getEmailArrayInTableQuery = (table: TableName): string =>
   `SELECT emailArr, id FROM ${tableName(table)} WHERE coalesce(isInTheBasket, 0) = 0 ORDER BY id`;
 

@@ -6,8 +6,8 @@ import type { Store } from '../Store';
 import { ensureParentExists, groupsBelow } from './groupTree';
 
 /**
- * Returns the contacts of an address book or group without those of its subgroups. Includes contacts in the basket. Photos are
- * left out.
+ * Returns the contacts of an address book or group without those of its subgroups. Includes deleted contacts (`isInTheBasket`).
+ * Photos are left out.
  */
 export const getChildContacts = (store: Store, parentId: number): StoredLocalContact[] =>
   store
@@ -50,8 +50,8 @@ export const putContactIntoGroup = (store: Store, contactId: number, parentId: n
   putContactsIntoGroup(store, [contactId], parentId);
 
 /**
- * Call this before `contactId` replaces its duplicates `others`. If one of them is in a subgroup of the contact's group or
- * address book, the contact moves there, so that letters to the subgroup still reach it.
+ * If a duplicate (`others`) is in a subgroup of the contact's own group or address book, moves the contact there, so that letters
+ * to the subgroup still reach it. Call this before the duplicates are deleted.
  */
 export function moveToGroupOfDuplicates(store: Store, contactId: number, others: readonly number[]): void {
   const groupsOf = (ids: readonly number[]): number[] =>

@@ -112,7 +112,10 @@ export function editContactsGroup(store: Store, name: string, id: number, parent
   });
 }
 
-/** Returns the id of the group's address book. For an address book, returns the id of the built-in one. */
+/**
+ * Returns the id of the group's address book. For an address book itself, returns the id of the built-in one, which takes over
+ * its contacts when it is deleted.
+ */
 const bookAbove = (store: Store, groupId: number): number =>
   store.row<{ id: number }>(
     `WITH RECURSIVE path (id) AS (
@@ -123,7 +126,10 @@ const bookAbove = (store: Store, groupId: number): number =>
     { groupId },
   )?.id ?? BUILT_IN.id;
 
-/** Deletes the group and its subgroups. Their contacts move to the basket of the address book. */
+/**
+ * Deletes the group and its subgroups. Their contacts are marked as deleted (`isInTheBasket`) and moved to the address book above
+ * (`bookAbove`), so that the user can restore them.
+ */
 export function removeGroup(store: Store, groupId: number): void {
   store.transaction(() => {
     const groups = `(SELECT value FROM json_each(@groups))`;

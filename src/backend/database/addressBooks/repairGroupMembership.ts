@@ -1,9 +1,9 @@
 import type { Store } from '../Store';
 
 /**
- * Leaves each group and contact only one parent, if possible one that exists: in earlier versions, two processes could store two
- * parents, of which the window showed only one. Groups that no list shows, for example because they were moved into their own
- * subgroup, are moved to the built-in address book.
+ * Leaves each group and contact in only one group or address book, if possible in one that exists. In earlier versions, two
+ * processes could store two of them. Groups that no list shows, for example because they were moved into their own subgroup, are
+ * moved to the built-in address book.
  */
 export function repairGroupMembership(store: Store): void {
   store.run(

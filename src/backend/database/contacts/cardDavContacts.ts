@@ -86,7 +86,7 @@ export function saveCardDavContacInfo(store: Store, contact: CardDavContact): nu
     // Some servers send no ETags, so compare the text.
     const isSame = (known.eTag ?? '') === storedTag(contact) && (eTag !== '' || known.vCard === vCard);
     if (isSame) return 0;
-    // vCards have no extension, and those of earlier versions no department, so keep the stored values.
+    // vCards have no phone extension, and those of earlier versions no department, so keep the stored values.
     const { organizationUnit, extension } = known;
     return updateCardDavContacInfo(store, known.id, {
       ...contact,
@@ -147,8 +147,8 @@ export function migrateCardDavContacts(
     .filter(({ now, url }) => now !== url)
     .map((values) => ({ text, values }));
   if (commands.length > 0) store.run(commands);
-  // Two processes could store the same card twice, and only the first row would be updated. If one of the two is in the basket,
-  // keep the other.
+  // Two processes could store the same card twice, and only the first row would be updated. Keep the first row, or the one that
+  // the user has not deleted (`isInTheBasket`).
   if (hasRow(store, `SELECT 1 ${REPEATED} LIMIT 1`, accountId))
     store.run(
       `DELETE FROM CardDavContact WHERE id IN (
@@ -223,7 +223,7 @@ export const getAllCardDavContactsAsLdapContacts = (store: Store): LocalContact[
 export const getCardDavContactAsLdapContact = (store: Store, id: number): LocalContact | undefined =>
   store.rows<StoredCard>(`${CARDS} WHERE id = ?`, id).map(toContact)[0];
 
-/** Moves contacts to the basket or out of it. Returns the length of `contacts`. */
+/** Marks contacts as deleted (`isInTheBasket`) or restores them. Returns the length of `contacts`. */
 export function cardDavContactsChangeBasketState(
   store: Store,
   contacts: readonly Pick<LocalContact, 'id' | 'isInTheBasket'>[],

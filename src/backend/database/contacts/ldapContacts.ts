@@ -92,14 +92,17 @@ export function ldapUpdateContacts(store: Store, entries: readonly LdapEntry[], 
           continue;
         }
         console.error(`A directory entry is not stored (${entry.dn}):`, result.reason);
-        // The rollback has also deleted the units that were created for this entry.
+        // The rollback has also deleted the organizational units that were created for this entry, so read the list of units
+        // again.
         folders = readFolders(store, profileId);
       }
     });
   return stored;
 }
 
-/** Deletes the stored contacts of the directory that are not in `entries`, and the stored units without any of `entries`. */
+/**
+ * Deletes contacts that are no longer in the directory (`entries`), and organizational units that contain none of its entries.
+ */
 export function deleteOtherLdapContacts(
   store: Store,
   entries: readonly Pick<LdapEntry, 'dn' | 'path'>[],
@@ -165,8 +168,8 @@ function addLists(
 }
 
 /**
- * Restores addresses, numbers and certificates from `other`, the whole directory entry. Contacts lost them when an earlier
- * version moved them to the basket or back.
+ * Restores addresses, numbers and certificates of directory contacts from the column `other`, which holds the whole LDAP entry.
+ * In earlier versions, contacts lost them when the user deleted or restored them.
  */
 export function restoreContactDetails(store: Store): void {
   const holders = LISTS.map(({ table }) => `SELECT contactId FROM ${table} WHERE contactId IS NOT NULL`);

@@ -19,8 +19,8 @@ function findFolder(store: Store, path: string, adressBookId: number): Found | u
 }
 
 /**
- * Returns the time of the newest known change in the unit, or an empty text before the first sync. Without any contacts, the
- * stored time is ignored: earlier versions stored it even if they could not store the contacts.
+ * Returns the time of the newest known change in the unit, or an empty text before the first sync. The stored time is ignored if
+ * no contacts of the directory are stored: earlier versions stored it even if storing the contacts failed.
  */
 export const ldapGetModifyDate = (store: Store, path: string, profileId: number): string =>
   (store.row('SELECT 1 FROM tblLdapUser WHERE adressBookId = ? LIMIT 1', profileId) &&
@@ -36,7 +36,10 @@ export function ldapSetModifyDate(store: Store, path: string, stamp: string, pro
 export const ldapFindRoot = (store: Store): Pick<LdapFolder, 'name' | 'path' | 'lastUpdate'>[] =>
   store.executeQuery('SELECT name, path, lastUpdate FROM tblLdapFolders WHERE parent = path ORDER BY id');
 
-/** The paths of a directory's units as they are stored. The keys of `paths` are the stored paths, and the same in lower case. */
+/**
+ * The stored paths of a directory's organizational units. `paths` maps each stored path to itself, and its lower-case form to the
+ * stored path.
+ */
 export interface KnownFolders {
   readonly adressBookId: number;
   readonly paths: Map<string, string>;

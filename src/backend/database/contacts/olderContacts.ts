@@ -27,7 +27,10 @@ interface OlderContact {
   readonly certs?: readonly string[];
 }
 
-/** Stores a contact in the tables of earlier versions. Returns its id, or -1 if it has no name. */
+/**
+ * Stores a contact in the tables of earlier versions (`UNUSED_TABLES`), which the window does not show. Returns its id, or -1 if
+ * it has no name.
+ */
 export function newContact(store: Store, contact: OlderContact): number {
   const { surname, name, patronymic, photo, organization, title, birthday } = contact;
   const fullname = [surname, name, patronymic].filter(Boolean).join(' ');

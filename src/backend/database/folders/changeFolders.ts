@@ -37,7 +37,7 @@ export const saveMailFolder = (
     ),
   );
 
-/** Sets whether the folder exists on the server (0) or only here (1). */
+/** Sets whether the folder exists on the server (0) or only on this device (1). */
 export const editMailFolderLocation = (
   store: Store,
   folderName: string,
@@ -50,8 +50,8 @@ export const editMailFolderLocation = (
   );
 
 /**
- * Stores that a folder exists on the server under `path`. Call this when the server has got a folder that was only here, or when
- * another program has renamed a folder there.
+ * Stores that a folder exists on the server under `path`. Call this when a folder that was only on this device has been created
+ * on the server, or when another program has renamed a folder there.
  */
 export function moveFolderToServer(
   store: Store,
@@ -86,8 +86,9 @@ export const setMailFolders = (
 ): ErrorMsg | undefined => editMailFolderLocation(store, folder.path, accountId, decodedPath, isLocal);
 
 /**
- * Deletes the account's folders with this name from the database: local folders if `local` is set, otherwise those of the server
- * with their letters. A folder with letters that are kept only here stays, as a local folder.
+ * Deletes the account's folders with this name from the database: folders that exist only on this device if `local` is set,
+ * otherwise those of the server, with their letters. If a folder has letters that are stored only on this device, it stays, as a
+ * local folder.
  */
 export async function removeMailFolder(
   store: Store,
@@ -117,7 +118,7 @@ async function removeFolder(store: Store, folderId: number, isLocal: boolean): P
     const change = isKept ? 'UPDATE Folder SET local = 1 WHERE id = ?' : 'DELETE FROM Folder WHERE id = ?';
     store.run(change, folderId);
   };
-  // Letters in a local folder are not on any server, so none of them may be deleted.
+  // The letters of a local folder exist only on this device, so none is deleted. `finish` keeps the folder if it has any.
   if (isLocal) return store.transaction(finish);
   const ofServer = `SELECT id FROM Preview WHERE folderId = @folderId AND ${GOES_WITH_FOLDER}`;
   await removeFound(store, ofServer, { folderId }, finish);

@@ -29,7 +29,6 @@ export function getFolderById(store: Store, folderId: number): Partial<Pick<Mail
 export const getFolderFlags = (store: Store, folderId: number): number =>
   findById(store, folderId)?.flags ?? 0;
 
-/** The flags of the folder that holds the letter. */
 export const getMessageFolderFlags = (store: Store, previewId: number): number =>
   store.row<Pick<MailFolder, 'flags'>>(
     `SELECT folder.flags FROM Preview AS letter JOIN Folder AS folder ON folder.id = letter.folderId
@@ -49,13 +48,13 @@ export const getFolderIdsByType = (store: Store, flag: FolderKinds, accountId?: 
 export const getFolderIdsByAccIdAndType = (store: Store, accountId: number, flag: FolderKinds): number[] =>
   accountId ? getFolderIdsByType(store, flag, accountId) : [];
 
-/** Returns undefined for a folder that exists only here. */
+/** Returns undefined for a folder that exists only on this device. */
 export function getAccountIdForFolderId(store: Store, folderId: number): number | undefined {
   const folder = findById(store, folderId);
   return folder?.local ? undefined : folder?.accountId;
 }
 
-/** Returns undefined for a folder that exists only here, like all folders of POP3 accounts. */
+/** Returns undefined for a folder that exists only on this device, like all folders of POP3 accounts. */
 export const getServerFolder = (
   store: Store,
   folderId: number,

@@ -6,7 +6,7 @@ import { trySavepoint } from '../trySavepoint';
 
 interface RepeatedFolder {
   readonly id: number;
-  /** The oldest folder with this name. It is kept, as it holds the drafts and sent letters. */
+  /** The oldest folder with this name. The others are merged into it, because drafts and sent letters were stored there. */
   readonly first: number;
 }
 
@@ -17,7 +17,7 @@ const isInFirst = (condition: string): string =>
 
 /**
  * SQL condition: both rows are the same letter. Texts are not compared, as only one of them may be decrypted. Letters without a
- * Message-ID got a generated one, without "@", each time they were fetched.
+ * Message-ID got a new one, without "@", each time they were fetched, so their dates are compared instead.
  */
 const IS_SAME = `other.subject IS Preview.subject AND other."from" IS Preview."from"
   AND ((other.messageId = Preview.messageId AND other.messageId > '')
@@ -42,7 +42,7 @@ export function joinRepeatedFolders(store: Store): void {
       `DELETE FROM Preview WHERE folderId = @id AND ${isInFirst(IS_SAME)} AND ${IS_MIRROR} AND ${isOfServer}`,
       folder,
     );
-    // The kept folder has other letters with these UIDs, so they are reset. The next sync finds the right ones.
+    // Letters that would share their UID with another letter of the kept folder lose it. The next sync finds the right one.
     const isOther = `folderId = @id AND ${isInFirst('TRUE')} AND ${isOfServer}`;
     store.run(
       `INSERT OR IGNORE INTO UnsettledPreview (previewId) SELECT id FROM Preview WHERE ${isOther} AND localMessage IS NOT 1`,

@@ -27,8 +27,8 @@ export const ALL_MAIL_FOLDERS = `(SELECT Folder.id FROM Folder JOIN MailAccount 
   WHERE coalesce(Folder.flags, 0) & ${NOT_IN_ALL_MAIL} = 0 AND MailAccount.inactive <> 1)`;
 
 /**
- * SQL condition for "all mail": services with labels have a folder for each label, so their conversations are listed in one
- * folder only.
+ * SQL condition for "all mail". Services with labels have a folder for each label, so a conversation with several labels would be
+ * listed several times. This condition keeps it in one folder only.
  */
 export const LISTED_ONCE = `(link.folderId NOT IN ${LABEL_FOLDERS} OR link.folderId = (
   SELECT min(folderId) FROM Preview WHERE threadId = link.threadId AND folderId IN ${ALL_MAIL_FOLDERS} AND ${NOT_REPEATED}))`;

@@ -18,7 +18,7 @@ const UNREAD = `allFlags & ${MessageFlag.MessageFlagSeen} = 0`;
 const count = (store: Store, query: string, values: object = {}): number =>
   store.row<{ total: number | null }>(query, values)?.total ?? 0;
 
-/** `_hideReports` has no effect, as reports are not added to conversations. */
+/** `_hideReports` has no effect: reports (delivery and read receipts) are never part of a conversation. */
 export const getThreadsCount = (
   store: Store,
   _hideReports?: boolean,
@@ -103,8 +103,8 @@ export const getReportsUnread = (store: Store, accountId: number): number =>
   count(store, `${REPORTS} AND ${UNREAD}`, { accountId });
 
 /**
- * Returns the counts for each folder of an account, and for the lists without a folder: all mail, saved letters and reports.
- * `hideReports` does not apply to the trash.
+ * Returns the counts for each folder of an account, and for the lists without a folder: all mail, saved letters and reports
+ * (delivery and read receipts). The trash shows reports even with `hideReports`, so they are counted there.
  */
 export function getMailCounts(store: Store, accountId: number, hideReports: boolean): MailCounts {
   const folders = store.rows<{ id: number; isTrash: number }>(

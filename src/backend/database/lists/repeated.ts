@@ -15,7 +15,7 @@ const IS_ALL_MAIL = `coalesce(flags, 0) & ${FolderFlagAllMail} <> 0`;
 /** Flags of folders that only repeat letters of other folders. */
 export const REPEATING_FOLDER_FLAGS = FolderFlagAllMail | FolderFlagStarred | FolderFlagImportant;
 
-/** All folders of accounts with labels. Such an account has a folder with all mail. */
+/** All folders of accounts with labels. Such an account is recognized by its "all mail" folder. */
 export const LABEL_FOLDERS = `(SELECT id FROM Folder WHERE accountId IN (SELECT accountId FROM Folder WHERE ${IS_ALL_MAIL}))`;
 
 /**
@@ -47,8 +47,8 @@ const sameAs = (row: 'new' | 'old') =>
   `letter.messageId = ${row}.messageId AND +letter.accountId = ${row}.accountId AND +letter.date IS ${row}.date`;
 
 /**
- * Marks the copies among `letters` again. Without labels the old marks are only deleted: the account may have lost its labels, or
- * the letter may have left the account.
+ * Marks the copies among `letters` again. If the account has no labels, only deletes their old marks, which are left when an
+ * account loses its labels, or when a letter leaves an account with labels.
  */
 const renew = (letters: string, accountId: string) => `
   DELETE FROM RepeatedPreview WHERE previewId IN (SELECT id FROM Preview AS letter WHERE ${letters});

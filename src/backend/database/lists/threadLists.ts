@@ -79,8 +79,8 @@ function readThreads(
 const IN_FOLDER = '(SELECT threadId FROM ThreadByFolder WHERE folderId = @folderId)';
 
 /**
- * "All mail" shows a conversation once for each of its folders. The unary plus keeps SQLite from looking up every folder for
- * every conversation.
+ * "All mail" lists a conversation once for each of its folders, but only once if the mail service has labels (`LISTED_ONCE`). The
+ * unary plus keeps SQLite from looking up every folder for every conversation.
  */
 const BY_FOLDER = `CROSS JOIN ThreadByFolder AS link INDEXED BY threadbyfolder_by_thread_and_folder
     ON link.threadId = Thread.id

@@ -25,7 +25,7 @@ export const removeAttachmentsFiles = (files: Paths): Promise<void> =>
 async function cleanEmptyFolders(folder: string): Promise<void> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
   for (const entry of entries) if (entry.isDirectory()) await cleanEmptyFolders(join(folder, entry.name));
-  // Fails if the folder is not empty, even if a file was added just now.
+  // `rmdir` fails if the folder is not empty, so a file that was added just now is not lost.
   await rmdir(folder).catch(() => {});
 }
 

@@ -28,9 +28,9 @@ export interface LetterPathInfo {
 const numberOf = ({ UID }: LetterPathInfo): string => String(UID ?? 'local');
 
 /**
- * Folder for the attachments of a letter, within that of its month. Letters without a UID share the folder "local" or "0", with a
- * subfolder for each. Otherwise a new letter could reuse the file name of a deleted one, and an older copy of the database would
- * show the wrong file.
+ * Returns the folder for the attachments of a letter, within that of its month ("17" for the UID 17). Letters without a UID get a
+ * subfolder each in "local" or "0". Otherwise a new letter could reuse the file name of a deleted one, and an older copy of the
+ * database would show the wrong file.
  */
 const attachFolderOf = (info: LetterPathInfo): string =>
   info.UID ? numberOf(info) : join(numberOf(info), hashOf(info.messageId ?? ''));

@@ -53,8 +53,8 @@ const findByMessageId = (store: Store, messageId: string, accountId: number, fol
   );
 
 /**
- * Returns the copy of a sent draft in the Sent folder. Letters older than the draft do not count: they come from an earlier
- * attempt or another computer.
+ * Returns the copy of a sent draft in the Sent folder. Only a letter that was stored after the draft can be its copy. An older
+ * one with the same Message-ID comes from an earlier attempt to send it, or from another computer.
  */
 export const getSentCopy = (
   store: Store,
@@ -66,14 +66,14 @@ export const getSentCopy = (
     letter,
   )?.id;
 
-/** SQL condition: the letter was written on this device. Fetched letters have a `verifyTime`. */
+/** SQL condition: the letter was written on this device. Letters from a server get a `verifyTime` when they are fetched. */
 const isWrittenHere = (letter: string): string =>
   `(coalesce(${letter}.signingTime, '') <> '' AND coalesce(${letter}.verifyTime, '') = '')`;
 
 /**
  * Returns the versions of a draft in the Drafts folders, oldest first: the row `id`, and letters with its Message-ID that were
- * written on this device. If another program wrote the row `id`, older letters are no versions of it. `sentCopy` is left out, as
- * the user may have moved it to Drafts.
+ * written on this device. If another program wrote the row `id`, only newer letters are versions of it. Leaves out `sentCopy`,
+ * the copy of the sent letter, as the user may have moved it to Drafts.
  */
 export const getDrafts = (
   store: Store,
@@ -111,8 +111,9 @@ export const hasGoneOut = (draft: string): string =>
    )`;
 
 /**
- * Returns drafts that this device has sent but not deleted, as after a crash. Drafts sent by another computer are left out: the
- * user may still be editing them here. So are drafts in `HiddenCopy`, which show who lacks a Bcc copy.
+ * Returns drafts that this device has sent but not deleted, for example because of a crash. Leaves out drafts that another
+ * computer has sent, as the user may still be editing them here. Also leaves out drafts with unsent Bcc copies (`HiddenCopy`),
+ * which are needed to warn the user about these copies.
  */
 export const getSentDrafts = (store: Store, accountId: number): number[] =>
   store

@@ -48,7 +48,7 @@ interface CutOffLetter extends Pick<PreviewRow, 'id' | 'subject'> {
 
 /**
  * Returns the letters that a killed process was sending, and deletes their marks. Skips `underWay`, the drafts that this process
- * is sending. With `isStart`, also returns letters that no server has got: at program start, none of these is being sent.
+ * is sending. `isStart` also returns letters that no server has got. Set it only at program start, when no letter is being sent.
  */
 export const takeInterruptedSends = (
   store: Store,

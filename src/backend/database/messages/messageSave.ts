@@ -111,7 +111,7 @@ function putLetters(
       const stored = files.map((file, place) => {
         if (file.status === 'rejected') return file;
         const whole = put(place, file.value, true);
-        // A letter must not be lost because its conversation is damaged.
+        // If the letter cannot be added to its conversation, store it without one, so that it is not lost.
         return whole.status === 'fulfilled' ? whole : put(place, file.value, false);
       });
       threads.finish();

@@ -74,7 +74,7 @@ function move(store: Store, id: number, { folderId, makeLocal, UID, popUID }: Mo
     id,
   );
   if (!letter) throw new Error(`Не найдено сообщение с идентификатором ${id}`);
-  // Saved letters whose folder is deleted have `folderId` 0.
+  // Saved letters whose folder is deleted have `folderId` 0. They stay in their account.
   const accountId = folderId ? getAccountIdForAnyFolderId(store, folderId) : letter.accountId;
   if (!accountId) throw new Error('Не удалось найти идентификатор аккаунта для папки назначения.');
   const isSameAccount = letter.accountId === accountId;
@@ -89,7 +89,7 @@ function move(store: Store, id: number, { folderId, makeLocal, UID, popUID }: Mo
       accountId,
       makeLocal: makeLocal ?? false,
       UID: UID ?? (letter.folderId === folderId ? letter.UID : 0),
-      // Another mailbox may use the same id for another letter, which would then never be fetched.
+      // Drop the id when the account changes: the new mailbox may use it for another letter, which would then never be fetched.
       popUID: popUID || (isSameAccount ? letter.popUID : null),
     },
   );

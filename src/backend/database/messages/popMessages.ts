@@ -31,7 +31,10 @@ export interface ListedLetter {
   readonly date: string;
 }
 
-/** Stores new POP3 ids for known letters, which are found by Message-ID and date. Includes deleted and moved letters. */
+/**
+ * Stores the new POP3 ids of known letters, which a server assigns when its mailbox is moved or restored. The letters are found
+ * by Message-ID and date. Includes deleted and moved letters, or else they would be fetched again.
+ */
 export function setNewPopUids(store: Store, accountId: number, listed: readonly ListedLetter[]): void {
   const nameOf = ({ messageId, date }: Omit<ListedLetter, 'popUID'>) => `${messageId} ${date}`;
   store.transaction(() => {
@@ -71,7 +74,7 @@ export const getPOP3MessageUIDs = (store: Store, accountId: number): PopMessage[
     accountId,
   );
 
-/** Letters as in `getPOP3MessageUIDs`, but only those without a stored source. */
+/** Letters of a POP3 account that earlier versions stored without a source. `restorePopLetters` fetches it. */
 export const getPopLettersWithoutSource = (store: Store, accountId: number): PopMessage[] =>
   store.rows(
     `SELECT id, popUID FROM Preview WHERE accountId = ? AND popUID <> '' AND localMessage <> 1
@@ -79,7 +82,7 @@ export const getPopLettersWithoutSource = (store: Store, accountId: number): Pop
     accountId,
   );
 
-/** Letters that are kept only on this device. If their server still lists them, they are to be deleted there. */
+/** Letters that are to be stored only on this device. If the server still has a copy, the next full sync deletes it there. */
 export const getKeptPopMessages = (store: Store, accountId: number): PopMessage[] =>
   store.rows(
     `SELECT id, popUID FROM Preview WHERE accountId = ? AND popUID <> '' AND localMessage = 1 ORDER BY id`,

@@ -96,7 +96,7 @@ export function messageRemove(store: Store, previewId: number, folderId: number)
   });
 }
 
-/** Deletes a letter that the server no longer has, unless it is kept only here or is being moved. */
+/** Deletes a letter that the server no longer has, unless it is stored only on this device or is being moved. */
 export function messageRemoveByUid(
   store: Store,
   messageUid: number,
@@ -112,8 +112,8 @@ export function messageRemoveByUid(
 }
 
 /**
- * Deletes the letters of a folder for which the server has assigned new UIDs, as they are fetched again. Letters that are kept
- * only here or are being moved stay, without their old UID.
+ * Deletes the letters of a folder for which the server has assigned new UIDs, as they are fetched again. Letters that are stored
+ * only on this device or are being moved stay, without their old UID.
  */
 export async function messageClearFolderData(
   store: Store,
@@ -122,8 +122,8 @@ export async function messageClearFolderData(
 ): Promise<void> {
   const ofServer = `SELECT id FROM Preview WHERE folderId = @folderId AND accountId = @accountId AND ${IS_MIRROR}`;
   await removeFound(store, ofServer, { folderId, accountId }, () => {
-    // For letters that are kept only here, the server may still have copies to delete, now with other UIDs. The marks make the
-    // next sync delete these copies on the server.
+    // Some letters are to be stored only on this device, but the server still has copies of them, now with other UIDs. The marks
+    // make the next sync delete these copies on the server.
     store.run(
       `INSERT INTO UnsettledPreview (previewId) SELECT id FROM Preview WHERE folderId = ? AND UID <> 0
        ON CONFLICT DO NOTHING`,

@@ -7,9 +7,11 @@ const SEALED = 'Сообщение зашифровано';
 const REPEATED = `SELECT messageId FROM Preview WHERE messageId > '' GROUP BY messageId HAVING count(*) > 1`;
 
 /**
- * Restores letter texts from `Message`. Earlier versions stored a decrypted text for all letters with the same Message-ID. A
- * forger could choose that Message-ID, and an answer to the forged letter would quote the secret text. Letters that were sent
- * encrypted but stored unencrypted lost their text when they were opened without a key.
+ * Restores letter texts that earlier versions have overwritten. `Message` still has the right ones.
+ *
+ * - A decrypted text was stored for all letters with the same Message-ID. A forger could choose that Message-ID, and an answer to
+ *   the forged letter would quote the secret text.
+ * - Letters that were sent encrypted but stored unencrypted lost their text when they were opened without a key.
  */
 export function repairDecryptedTexts(store: Store): void {
   // With `Message` first in the join, each letter is found by its id. The other way round, SQLite could sort all texts in memory.

@@ -32,8 +32,8 @@ const IS_THERE = `messageId <> ''
 
 /**
  * Deletes a replaced draft on this device at once, so that the user cannot continue an old version while its server is slow, and
- * notes that it must be deleted there. Returns false if an earlier action on the draft was interrupted: then its server must be
- * asked first.
+ * notes that it must be deleted there. If an earlier action on the draft was interrupted, deletes nothing and returns false: the
+ * caller must then delete the draft on the server first.
  */
 export async function replaceDraft(store: Store, previewId: number): Promise<boolean> {
   const isGone = store.transaction(() => {
@@ -91,7 +91,8 @@ export const forgetReplacedDraft = (store: Store, { rowid, messageId }: Replaced
   void store.run('DELETE FROM ReplacedDraft WHERE rowid = ? AND messageId = ?', rowid, messageId);
 
 /**
- * Whether this version of the letter or a newer one, such as the sent letter, is stored in another folder or only on this device.
+ * Whether the letter is also stored in another folder or only on this device, in this version or a newer one, such as the sent
+ * letter. If not, the draft on the server may be the only copy.
  */
 export const isKeptElsewhere = (store: Store, draft: ReplacedDraft): boolean =>
   hasRow(

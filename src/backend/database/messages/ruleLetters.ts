@@ -44,8 +44,8 @@ export const forgetRuleLetter = (store: Store, letter: LetterOfRule): void =>
   void store.run(`DELETE FROM LetterOfRule WHERE ${IS_SAME} AND sentOn = @sentOn`, letter);
 
 /**
- * SQL condition: `letter` was in some folder of its account before. `LetterOfRule` has rows for this too, with empty `recipients`
- * and the letter's stored date as `text`.
+ * SQL condition: rules skip `letter`, as it was in some folder of its account before. `noteRuled` and `recordRemovedForRules` add
+ * such letters to `LetterOfRule`, with empty `recipients` and the stored date as `text`.
  */
 export const WAS_HERE = `EXISTS (SELECT 1 FROM LetterOfRule AS note
   WHERE note.messageId = letter.messageId AND note.accountId = letter.accountId AND note.recipients = ''

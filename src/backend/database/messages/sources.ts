@@ -64,7 +64,6 @@ export function replaceSource(
   store.afterCommit(() => void removeMessagesFiles(old));
 }
 
-/** Replaces the source of a stored letter. */
 export async function saveSourceMessage(
   store: Store,
   source: MessageSourceRecord,

@@ -8,8 +8,8 @@ const DELAYS_MS = {
   /** For letters that were just sent: some services store a copy themselves a moment later, and then no upload is needed. */
   justGone: 5000,
   /**
-   * For letters during whose upload the connection broke. It may break each time, as when a letter is too large, and the other
-   * letters would never be uploaded.
+   * For letters during whose upload the connection broke. If a letter breaks it each time, for example because it is too large,
+   * an immediate retry would keep the other letters from being uploaded.
    */
   brokenOff: 1_800_000,
 };

@@ -13,8 +13,8 @@ export interface UnsentFlags {
 }
 
 /**
- * Call this in the transaction that changes a letter's flags. Letters without a UID are on no server and are skipped, unless they
- * are being uploaded or moved: then the server gets them with their old flags.
+ * Queues changed flags for the server. Call this in the transaction that changes them. Letters without a UID are on no server and
+ * are skipped, unless they are being uploaded or moved: then the server gets them with their old flags.
  */
 export function noteUnsentFlags(store: Store, previewId: number, old: number, flags: number): void {
   const bits = { previewId, added: flags & ~old, removed: old & ~flags };

@@ -5,21 +5,24 @@ import { setMessageIsLocal } from './changeFlags';
 import { markAsFiled } from './unfiledMessages';
 
 /**
- * Letters whose copy on the server may differ from the store. A letter is marked before an action on the server, so that an
- * interrupted action can be finished later. Three kinds:
+ * Marks for letters whose copy on the server may differ from the store. A letter is marked before an action on the server, so
+ * that an interrupted action can be finished later. Three kinds:
  * - `movingTo` is set: a copy may have arrived in that folder.
  * - `movingTo` is the letter's own folder, and `localMessage` is not 1: the server has assigned new UIDs, and may have the letter
  *   under one of them.
- * - `localMessage` is 1, but the letter has a UID or a mark: the server's copy is still to be deleted.
+ * - `localMessage` is 1 (stored only on this device), but the letter has a UID or a mark: the server's copy is still to be
+ *   deleted.
+ *
  * If the letter has no UID, the server's copy is found by Message-ID.
  */
 
-/** SQL condition: the letter is a copy of the server's, and is deleted here once the server no longer has it. */
+/** SQL condition: the letter only mirrors one on the server, and is deleted here once the server no longer has it. */
 export const IS_MIRROR = `localMessage IS NOT 1
   AND NOT EXISTS (SELECT 1 FROM UnsettledPreview WHERE previewId = Preview.id)`;
 
 /**
- * SQL condition: the letter is deleted together with its folder. Includes letters whose new UID in this folder is still unknown.
+ * SQL condition: the letter is deleted when its folder is deleted. Unlike `IS_MIRROR`, this includes letters of the folder whose
+ * UID is unknown because the server has assigned new ones.
  */
 export const GOES_WITH_FOLDER = `localMessage IS NOT 1 AND NOT EXISTS (
   SELECT 1 FROM UnsettledPreview WHERE previewId = Preview.id AND movingTo IS NOT Preview.folderId)`;
@@ -45,8 +48,8 @@ export const markAsMoving = (store: Store, letter: ReadMessage, movingTo: number
   });
 
 /**
- * Call this before the server's copy of a letter is deleted, so that the letter is kept only here. Returns false if the letter
- * has changed since it was read: then the server's copy must stay.
+ * Call this before the server's copy of a letter is deleted. Marks the letter as stored only on this device. Returns false if the
+ * letter was moved or got another UID since it was read: then the server's copy must stay.
  */
 export const markAsKeptHere = (store: Store, letter: ReadMessage): boolean =>
   store.transaction(() => {
@@ -98,8 +101,8 @@ export const setFoundUid = (store: Store, previewId: number, shown: ShownPlace):
   });
 
 /**
- * Deletes the mark of a letter: store and server agree. If the letter is kept only here, the server has no copy any more, so the
- * UID is deleted, too.
+ * Deletes the mark of a letter when the action on the server is finished. If the letter is stored only on this device, deletes
+ * its UID, too, as the server no longer has a copy.
  */
 export function markAsSettled(store: Store, previewId: number): void {
   store.transaction(() => {
@@ -113,7 +116,7 @@ export interface UnsettledMessage extends ReadMessage, Pick<PreviewRow, 'message
   readonly movingTo: number | null;
 }
 
-/** CROSS JOIN makes the queries below start with `UnsettledPreview`, which has only few rows. */
+/** Columns of the queries below. With CROSS JOIN, these queries start with `UnsettledPreview`, which has only few rows. */
 const UNSETTLED = `SELECT letter.id, letter.folderId, letter.UID, letter.messageId, letter.localMessage, mark.movingTo`;
 
 /**
@@ -134,7 +137,7 @@ export const getUnsettledMessages = (store: Store, accountId: number): Unsettled
     { accountId },
   );
 
-/** Returns undefined if store and server agree about the letter. */
+/** Returns the letter if an action on it was interrupted or is still running, otherwise undefined. */
 export const getUnsettledMessage = (store: Store, previewId: number): UnsettledMessage | undefined =>
   store.row(
     `${UNSETTLED} FROM Preview AS letter LEFT JOIN UnsettledPreview AS mark ON mark.previewId = letter.id
@@ -178,7 +181,10 @@ export const findMovingMessages = (store: Store, folderId: number, messageId: st
     { folderId, messageId },
   );
 
-/** Returns the letters of a folder that are kept only here. If the folder itself exists only here, these are all its letters. */
+/**
+ * Returns the letters of a folder that are stored only on this device. If the server does not have the folder, these are all its
+ * letters.
+ */
 export const getKeptMessages = (store: Store, folderId: number): number[] =>
   store
     .rows<{ id: number }>(

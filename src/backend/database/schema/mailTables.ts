@@ -258,7 +258,10 @@ export const MAIL_TABLES = {
     },
     indexes: { ruleretry_by_preview: ['previewId'] },
   },
-  /** POP3 letters that were deleted here or moved to another account, but may still be on their server. */
+  /**
+   * POP3 letters that were deleted here or moved to another account. They must not be fetched again if their server still has
+   * them.
+   */
   PopUidMovedAway: {
     columns: {
       accountId: 'INTEGER NOT NULL REFERENCES "MailAccount" ("id") ON DELETE CASCADE',

@@ -32,8 +32,8 @@ export const searchedText = (row: SearchedRow): SearchedText => ({
 });
 
 /**
- * Limit for the length of the HTML text times the length of the plain text. Above it, comparing both texts would take too long,
- * so `bodyOf` also keeps paragraphs that the plain text contains.
+ * Limit for the length of the HTML text times the length of the plain text. Above it, looking for each HTML paragraph in the
+ * plain text would take too long. `bodyOf` then indexes all paragraphs, even if the plain text contains them.
  */
 const MOST_COMPARED = 1_000_000_000;
 

@@ -6,7 +6,7 @@ import type { Store } from '../Store';
 /** Matches each sealed value, because some columns hold more text than a password, such as a whole profile. */
 const SEALED = new RegExp(`${SEALED_PREFIX}[\\w-]+`, 'g');
 
-/** Unfinished letters are left out: they may be sealed with a new key even if the passwords are lost. */
+/** Unfinished letters are left out: those sealed with a new key file would hide that the passwords are lost. */
 const COLUMNS = Object.entries(SEALED_COLUMNS)
   .filter(([table]) => !table.startsWith('unfinished'))
   .flatMap(([table, columns]) => Object.keys(columns).map((column) => [quoted(table), quoted(column)]));

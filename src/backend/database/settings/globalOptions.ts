@@ -2,7 +2,10 @@ import type { GlobalOption } from '../../../constants';
 import type { Store } from '../Store';
 import { readParam, writeParam } from './userParams';
 
-/** Rejects if the value cannot be read, because false would wrongly turn off strict connections. */
+/**
+ * Rejects if the value cannot be read. False would turn off `strictZodeForMail` or `strictZodeForApi`, and connections would
+ * accept cipher suites that the user has excluded.
+ */
 export const getGlobalOption = async (store: Store, name: GlobalOption): Promise<boolean> =>
   readParam(store, name, true) === '1';
 

@@ -1,7 +1,9 @@
 import type { UnfinishedLetter, UnfinishedLetterUpdate } from '../../../types/mailRequests';
 import type { Store } from '../Store';
 
-/** The letter is sealed on disk (`sealedColumns`), because the user may yet choose to encrypt it. */
+/**
+ * Stores a letter that is being written. It is sealed on disk (`sealedColumns`), because the user may yet choose to encrypt it.
+ */
 export const noteUnfinishedLetter = (store: Store, { key, letter, enclosed }: UnfinishedLetterUpdate): void =>
   store.transaction(() => {
     if (letter !== undefined) {

@@ -1,6 +1,5 @@
 import type { Store } from '../Store';
 
-/** Returns a value of `user_params`, or undefined if it is not set. */
 export function readParam(store: Store, name: string, isThrowing: boolean): string | undefined {
   const query = 'SELECT value FROM user_params WHERE name = ?';
   return store.executeQuery<{ value: string | null }>(query, isThrowing, name)[0]?.value ?? undefined;

@@ -12,7 +12,10 @@ export interface Moved {
   readonly isSameAccount: boolean;
 }
 
-/** Updates the conversations of many letters. Counters and links are updated once for all letters, by `finish`. */
+/**
+ * Updates the conversations of many letters. Call `finish` at the end: it updates the counters, and the links to folders and
+ * addresses, once for all letters.
+ */
 export class ThreadChanges {
   private left: Threaded[] = [];
   private stayed: { readonly threadId: number; readonly from: number; readonly to: number }[] = [];

@@ -17,7 +17,10 @@ export interface ThreadResult {
 
 const WITHOUT_THREAD = 'threadId IS NULL AND isReport <> 1';
 
-/** Finds or creates a conversation for every letter without one, except reports. A failure affects only its own letter. */
+/**
+ * Finds or creates a conversation for every letter without one, except delivery and read receipts (`isReport`). A failure affects
+ * only its own letter.
+ */
 export async function buildThreads(store: Store): Promise<ThreadResult[]> {
   const letters = store.rows<Pick<PreviewRow, 'id' | 'messageId'>>(
     `SELECT id, messageId FROM Preview WHERE ${WITHOUT_THREAD} ORDER BY id`,

@@ -68,14 +68,20 @@ export function joinThread(store: Store, msgId: number, threadId: number): void 
 /** A letter that belongs to a conversation. */
 export type Threaded = Linked & { readonly id: number; readonly threadId: number };
 
-/** Call this before letters leave their conversations: `renewThreads` needs the result to find links that are no longer valid. */
+/**
+ * Call this before letters leave their conversations. `renewThreads` needs the result to find folders and addresses that the
+ * conversations are then no longer linked to.
+ */
 export const readThreaded = (store: Store, ids: readonly number[]): Threaded[] =>
   store.rows(
     `SELECT id, threadId, ${LINKED} FROM Preview WHERE id ${IN_JSON_LIST} AND threadId IS NOT NULL`,
     JSON.stringify(ids),
   );
 
-/** Updates counters and links of conversations that the letters in `left` have left. */
+/**
+ * Call this after letters have left their conversations. Updates the counters of these conversations, and their links to folders
+ * and addresses. `left` is what `readThreaded` returned before.
+ */
 export function renewThreads(store: Store, left: readonly Threaded[]): void {
   for (const threadId of new Set(left.map((letter) => letter.threadId)))
     renewThread(
@@ -85,14 +91,16 @@ export function renewThreads(store: Store, left: readonly Threaded[]): void {
     );
 }
 
-/** Updates counters and links of a conversation, or deletes it if it has no letters left. */
+/** Updates the counters of a conversation, and its links to folders and addresses. Deletes it if it has no letters left. */
 function renewThread(store: Store, threadId: number, left: readonly Linked[]): void {
   // `ON DELETE CASCADE` deletes the links, too.
   if (countThread(store, threadId) === 0) store.run('DELETE FROM Thread WHERE id = ?', threadId);
   else dropLinksOf(store, threadId, left);
 }
 
-/** Removes the letter from its conversation, and updates the conversation. If `threadId` is another one, updates that, too. */
+/**
+ * Removes the letter from its conversation, and updates that conversation. If `threadId` names another one, updates that, too.
+ */
 export function removeMessageFromThread(store: Store, msgId: number, threadId?: number): void {
   store.transaction(() => {
     const left = readThreaded(store, [msgId]);

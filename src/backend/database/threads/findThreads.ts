@@ -6,7 +6,7 @@ import { IN_JSON_LIST } from '../statements';
 import { listLetters, readLetters } from '../storedPreview';
 import { COPIES, IS_SEEN, IS_SENT_COPY, SAME_LETTER } from './threadParams';
 
-/** Flags of folders whose letters are not shown in conversations: each has a conversation of its own. */
+/** Flags of Drafts, Trash and Spam. Each letter in these folders has a conversation of its own, apart from related letters. */
 export const SEPARATE_FOLDER_FLAGS =
   FolderFlag.FolderFlagDrafts | FolderFlag.FolderFlagTrash | FolderFlag.FolderFlagSpam;
 

@@ -20,9 +20,9 @@ export function threadMessage(store: Store, msgId: number): number {
 }
 
 /**
- * Cache for one transaction, as other processes change conversations, too. Keys are letters in Drafts, Trash and Spam, which
- * connect other letters. The value is one of the letters connected by the key: the others are in the same conversation, so the
- * search need not look for them again.
+ * Letters in Drafts, Trash and Spam that a search for related letters has passed, each with the letter that was searched for.
+ * That letter is now in the conversation of all letters related through the key, so a later search need not continue from the
+ * key. Valid for one transaction only, as other processes change conversations, too.
  */
 export type Passed = Map<number, number>;
 
@@ -39,8 +39,8 @@ const isApart = (letter: string) =>
   `coalesce((SELECT flags FROM Folder WHERE id = ${letter}.folderId), 0) & ${SEPARATE_FOLDER_FLAGS} <> 0`;
 
 /**
- * Finds copies of the letter `@msgId`, and letters that `@letters` answer or are answered by: one letter of each conversation,
- * and every letter in Drafts, Trash and Spam.
+ * Finds copies of the letter `@msgId`, and letters that `@letters` answer or are answered by. One letter of each conversation is
+ * enough, but every letter in Drafts, Trash and Spam is returned, as the search continues from these.
  */
 const NEIGHBOURS = `
   WITH letter AS (SELECT id, messageId FROM Preview WHERE id IN (SELECT value FROM json_each(@letters))),
@@ -68,8 +68,9 @@ const THREADS = `
 type Letter = Pick<PreviewRow, 'messageId' | 'accountId'> & { readonly isApart: number };
 
 /**
- * Returns the conversations that a letter is related to, the one with the oldest letter first. Continues the search only from
- * letters in Drafts, Trash and Spam. Other letters are already in the same conversation as all their relatives.
+ * Returns the conversations that a letter is related to, the one with the oldest letter first. Letters in Drafts, Trash and Spam
+ * have conversations of their own but can connect others, so the search continues from them. It stops at other letters, as these
+ * already share a conversation with their relatives.
  */
 function findRelatedThreads(store: Store, msgId: number, passed: Passed): number[] {
   const letter = store.row<Letter>(

@@ -8,8 +8,8 @@ export const IS_SEEN = `coalesce(allFlags, 0) & ${MessageFlag.MessageFlagSeen}`;
 const IS_LOCAL = 'coalesce(localMessage, 0) <> 0';
 
 /**
- * SQL condition: the letter is in a Sent folder, but not of a service with labels. Letters to oneself have a copy there that was
- * never unread, so it must not make the received copy count as read.
+ * SQL condition: the letter is a copy in a Sent folder, which is read from the start. If users write to themselves, this copy
+ * must not make the received one count as read. Services with labels are left out, as all copies have the same flags there.
  */
 export const IS_SENT_COPY = `(folderId IN (SELECT id FROM Folder WHERE flags & ${FolderFlag.FolderFlagSentMail} <> 0)
   AND folderId NOT IN ${LABEL_FOLDERS})`;
@@ -19,8 +19,8 @@ export const IS_SENT_COPY = `(folderId IN (SELECT id FROM Folder WHERE flags & $
  * the same content (`writing`) and are in different folders (`inFolder`). Senders choose Message-IDs, and must not be able to
  * hide another letter.
  *
- * `writing` is read only where it is needed, as texts are long. Services with labels do not need it, because one of their folders
- * holds all letters.
+ * `writing` is read only where it is needed, as texts are long. Services with labels do not need it: their "all mail" folder has
+ * every letter, so `inFolder` is enough to tell different letters apart.
  */
 export const COPIES = `SELECT *,
     row_number() OVER (PARTITION BY messageId, writing, folderId ORDER BY date, id) AS inFolder
@@ -65,7 +65,7 @@ export function updateUreadCount(store: Store, threadId: number): void {
   );
 }
 
-/** Updates and returns the number of letters in the conversation that are kept only here. */
+/** Updates and returns the number of letters in the conversation that are stored only on this device. */
 export const updateLocalCount = (store: Store, threadId: number): number =>
   store.row<{ localMessagesCount: number }>(
     `UPDATE Thread SET localMessagesCount = (SELECT count(*) FROM Preview WHERE threadId = @threadId AND ${IS_LOCAL})

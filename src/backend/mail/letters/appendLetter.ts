@@ -10,7 +10,8 @@ const NO_CONTENT = 'Ошибка при извлечении сообщения:
 
 /**
  * Uploads a stored letter into a folder of a server and returns its UID there. Call it in an action of `runLetterAction` or
- * `runBulkAction`. The letter is marked as moving until the caller stores the UID.
+ * `runBulkAction`. Until the caller stores the UID, the letter is marked as moving, so that a later action finds its copy if this
+ * one is interrupted.
  */
 export async function appendLetter(
   sessions: ServerSessions,

@@ -94,8 +94,8 @@ export async function deleteMessageFromBasket({
       ...left,
       ...(await withSessions((sessions) => deleteLetters(sessions, leaving, withoutRestored))),
     ]);
-    // Letters that failed with `NUMBERED_ANEW` leave the list, too: the store has dropped their rows, and the next sync stores
-    // them under new ids.
+    // Letters that failed with `NUMBERED_ANEW` leave the list, too: the server has assigned new UIDs, so their rows here are
+    // deleted, and the next sync stores them under new ids.
     const hasGone = (id: number) => !failures.has(id) || failures.get(id) === NUMBERED_ANEW;
     const removed = withoutRestored(ids).filter(hasGone);
     return {

@@ -11,9 +11,9 @@ const has = (flag: number) => (folder: { readonly flags: number | null }) =>
   ((folder.flags ?? 0) & flag) !== 0;
 
 /**
- * Returns the letters without those that another program has moved to another folder on the server, which are added to
- * `failures`. If those were kept here, the next sync would show them twice. Letters that were moved to the trash are returned:
- * the user may still keep them here.
+ * Returns those letters that may be marked as stored only on this device because the server no longer has them. Letters that
+ * another program has moved to another folder there are added to `failures` instead: the next sync fetches them from that folder,
+ * so they would be shown twice. Letters in the server's trash are returned, as the user may still keep them here.
  */
 export async function excludeMovedLetters(
   sessions: ServerSessions,

@@ -2,7 +2,7 @@ import { dataBase } from '../../singletons';
 
 /**
  * Returns the letters that the POP3 server should have: those in the inbox, which is its only folder, except letters that are
- * stored only here. Returns none for IMAP accounts.
+ * stored only on this device. Returns none for IMAP accounts.
  */
 export function lettersInPopInbox(accountId: number, previewIds: readonly number[]): number[] {
   if (dataBase.getMailAccount(accountId).incomeProtocol !== 'pop') return [];

@@ -6,8 +6,8 @@ import { dataBase } from '../../singletons';
 import { moveMessagesToAnotherAccount } from './moveToAnotherAccount';
 
 /**
- * Moves letters to the target folder although a rule has moved them to other accounts since the window read them. They are
- * deleted on the servers of those accounts, or else the next sync would bring them back. Returns the failures.
+ * Moves letters that a rule has moved to other accounts since the window read them. They are deleted on the servers of those
+ * accounts, or else the next sync would bring them back. Returns the failures.
  */
 export async function moveFromOtherAccounts(
   letters: readonly LetterPlace[],

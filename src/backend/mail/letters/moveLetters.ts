@@ -49,7 +49,10 @@ export async function moveFromServers(
   return new Map([...failures, ...movedOn]);
 }
 
-/** Checks a letter that was not found on a server. Throws if it should be there, because the next sync deletes it here. */
+/**
+ * Call this for a letter that no server has. Throws unless the letter is stored only on this device: otherwise its server has
+ * deleted it, and the next sync deletes it here, too.
+ */
 function expectToBeHere(previewId: number): void {
   const folderId = dataBase.getMessagePreviewInfoById(previewId)?.folderId;
   if (folderId && serverFolder(folderId) && !dataBase.getMessageIsLocal(previewId))
@@ -69,8 +72,8 @@ async function moveOnServer(
   const session = await sessions.of(from.accountId);
   const uids = apart.map(({ UID }) => UID);
   const told = await session.moveManyAsync(from.path, uids, target.name).catch((error: unknown) => {
-    // If a folder is missing on the server, remove the marks: `finishInterruptedAction` would look for the letters there before
-    // each later action, and fail.
+    // If a folder is missing on the server, nothing was moved, so the marks are removed. Otherwise each later action would first
+    // look for the letters in that folder (`finishInterruptedAction`), and fail.
     if (error instanceof MailError && isFolderMissing(error))
       apart.forEach(({ id }) => dataBase.markAsSettled(id));
     throw error;

@@ -29,8 +29,8 @@ const gone = (): ErrorMsg =>
   notMoved(new Error('Письма здесь больше нет, его удалила или переместила другая программа'));
 
 /**
- * Moves letters to another folder of their account. With `isFolderNotExist` their own folder is about to be deleted: they stay
- * as saved letters without a folder, and the result is undefined.
+ * Moves letters to another folder of their account. `isFolderNotExist` means that the present folder of the letters is about to
+ * be deleted: they are then stored only on this device, without a folder, and the result is undefined.
  */
 export async function movingMessagesToFolders({
   accountId,
@@ -77,7 +77,7 @@ export async function movingMessagesToFolders({
   }
 }
 
-/** Turns letters into saved letters, which belong to no folder (`folderId` 0). */
+/** Takes letters out of a folder that is about to be deleted. They are then stored only on this device, with `folderId` 0. */
 function leaveFolder(letters: readonly MessageRef[]): Promise<void> {
   const places = dataBase.getMessagePlaces(letters.map(({ id }) => id));
   const left = letters.filter(({ id, folderId }) => places.get(id)?.folderId === folderId);
@@ -111,8 +111,9 @@ async function moveOnImapAccount(
   const isAllMail = (folderId: number) =>
     (dataBase.getFolderFlags(folderId) & FolderFlag.FolderFlagAllMail) !== 0;
   const label = shownFolderId && !isAllMail(shownFolderId) ? shownFolderId : undefined;
-  // When a conversation is moved, `sources` has all copies of a letter, one per label. The trash takes one copy, and the others
-  // are removed below. Any other target only replaces the label that the user sees.
+  // On services with labels, a letter has a copy for each label, and a moved conversation includes them all. The trash gets one
+  // copy, and the others are deleted below. Any other target gets only the copy in the folder that the user sees, and the letter
+  // keeps its other labels.
   const staying = copies.filter(
     ({ id, folderId, copyOf }) =>
       sources.has(id) && (isThrownAway ? copyOf < id : isAllMail(folderId) || sources.get(copyOf) === label),
@@ -139,7 +140,10 @@ async function moveOnImapAccount(
   };
 }
 
-/** Counts those letters as moved that are in the target folder now. */
+/**
+ * Returns the changes for the window. The failures do not tell which letters were moved, so those that are in the target folder
+ * now count as moved.
+ */
 function changesNow(
   accountId: number,
   sources: ReadonlyMap<number, number>,

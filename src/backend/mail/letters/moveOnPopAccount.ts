@@ -38,8 +38,8 @@ export async function moveOnPopAccount(
   } catch (error) {
     return { status: false, suberrors: [notMoved(messageOf(error))] };
   }
-  // While `begin` waited for the mailbox, another action may have moved a letter out of the inbox. If that put it on another
-  // server, it must stay there.
+  // While `begin` waited for the mailbox, another action may have moved letters out of the inbox. If they are on another server
+  // now, they must stay there.
   const left = new Set(lettersInPopInbox(accountId, [...leaving]));
   for (const id of leaving) {
     if (left.has(id)) continue;

@@ -81,7 +81,7 @@ async function moveAll(
     told.add(error);
     if (failures.has(id)) return { status: false, messageId: String(id), suberrors };
     const entry = { ...removal, removed: [id] };
-    // If a server took part, the entry is repeated: once for the deletion there, once for the move in the store.
+    // The result has one entry for the deletion on the server and one for the move in the store. Both look the same.
     const folderChanges = isServerNeeded ? [entry, entry] : [entry];
     const profileChanges = { accountId: sourceAccountId, folderChanges };
     return { status: true, messageId: String(id), suberrors, profileChanges };

@@ -67,7 +67,7 @@ export async function reverifySigners(): Promise<void> {
 /** Leaves the first seconds after the start to more urgent work. */
 const START_DELAY_MS = 5000;
 
-/** Whether certificates or revocation lists have changed since the last complete check, or it is some hours old. */
+/** Whether certificates or revocation lists have changed since the last complete check, or that check is some hours old. */
 const isDue = (judgedAt: number): boolean =>
   providerChangedAt() > judgedAt || !isRecent(judgedAt, VERDICT_MAX_AGE);
 
@@ -93,7 +93,7 @@ async function judge(previewId: number, stored: LetterSigner): Promise<LetterSig
   const signer = await signerOf({ signerCertificate, cosignerCertificates: others }, stored);
   // The letter itself may contain the CA certificates that are missing on this computer.
   const known = signer && isExplained(signer) ? signer : await signerIn(previewId, stored);
-  // Never store a preliminary verdict.
+  // Never store a preliminary verdict (`isUnanswered`: a CA has not answered in time).
   return known && keyOf(known) === keyOf(stored) && !known.isUnanswered
     ? { ...known, issuersMark: stored.issuersMark }
     : undefined;

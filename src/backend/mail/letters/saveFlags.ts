@@ -11,7 +11,7 @@ const notSaved = (error: unknown): ErrorMsg =>
 
 /**
  * Changes flags in the store, then on the servers. If a server cannot be reached, the next sync sends the changes. If a server
- * refuses them, a later sync restores its flags here.
+ * refuses them, a later sync replaces the flags here with those of the server.
  */
 export async function saveFlags(
   changes: readonly FlagChange[],

@@ -4,7 +4,7 @@ import { asErrorMsg, failure } from '../../failure';
 import { replaceFile } from '../../files';
 import { letterSource } from './letterSource';
 
-/** File mode before the umask: other programs of the user may open the file, too. */
+/** Usual file mode, before the umask. The default of `replaceFile`, 0o600, would keep other users from opening the letter. */
 const USUAL_MODE = 0o666;
 
 /** Writes the source of a letter to a file, and replaces an existing one. */

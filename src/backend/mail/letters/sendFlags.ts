@@ -39,7 +39,8 @@ export async function sendFlags(
     dataBase.forgetUnsentFlags([...unsent, ...copies]);
   });
   const told = [...failures].filter(([, error]) => !isTransient(error));
-  // Errors that are no `MailError` come from this device, not from the server: those changes are still to be sent.
+  // Forget changes that the server has refused. Errors other than `MailError` come from this device, so those changes are sent
+  // again.
   const refused = told.filter(([, error]) => error instanceof MailError);
   dataBase.forgetUnsentFlags(dataBase.getUnsentFlagsOf(refused.map(([id]) => id)));
   return [...new Set(told.map(([, error]) => error))];

@@ -9,7 +9,6 @@ import { certStore, dataBase } from '../../singletons';
 
 export type Signers = Pick<ParsedMessage, 'signerCertificate' | 'cosignerCertificates' | 'signerIssuers'>;
 
-/** Returns the stored signer of a letter, or undefined if there is none. */
 export function storedSigner(previewId: number): LetterSigner | undefined {
   const [stored] = dataBase.getSigners([previewId]);
   return stored && (JSON.parse(stored.signerCert) as LetterSigner);
@@ -17,7 +16,7 @@ export function storedSigner(previewId: number): LetterSigner | undefined {
 
 /**
  * Returns who signed a letter and whether the certificates are trusted, or undefined if one cannot be read. `before` is the
- * result of an earlier check: certificates that were valid then stay so when they expire.
+ * result of an earlier check: a certificate that was valid then does not become invalid by expiring.
  */
 export async function signerOf(
   { signerCertificate, cosignerCertificates = [], signerIssuers: issuers }: Signers,

@@ -21,8 +21,8 @@ export const CHECKING = {
 
 /**
  * Checks the signature of a stored letter again, decrypts the letter if its key is now available, and stores the results.
- * `content` is the text that the user sees. If the letter has another text, the result contains that, because the signature
- * covers only the letter.
+ * `content` is the text that the window shows. If the letter has another text, the result contains the text of the letter,
+ * because the signature covers only that.
  */
 export async function verifyAndDecryptSmimeMessage({
   id,

@@ -45,8 +45,8 @@ interface Placed {
 }
 
 /**
- * Returns a virtual path for each attachment, from which `writeAllOrNone` derives the file names. A signature gets the same
- * virtual folder as its document, and names in a folder are unique.
+ * Returns a virtual path for each attachment, from which `writeAllOrNone` derives the file names. Names in a virtual folder are
+ * unique. A signature gets the same virtual folder as its document, so that their file names match.
  */
 async function pairUp(
   attachments: readonly AttachmentToWrite[],

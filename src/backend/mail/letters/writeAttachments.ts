@@ -32,7 +32,8 @@ export async function writeAttachments({
     });
     return isArchive ? writeArchive(join(folder, 'files.zip'), files) : writeAttachmentFiles(folder, files);
   };
-  // Read the lists before `withAttachmentsOf`, which stores attachments again: for a while they have other ids.
+  // Read the lists before `withAttachmentsOf`: it stores attachments again, and for a while they do not have the ids of
+  // `attachedFiles`.
   const letters = new Set(attachedFiles.map(({ previewId = 0 }) => previewId));
   const lists = new Map(Array.from(letters, (letter) => [letter, listOf(letter)]));
   const listed = ({ previewId = 0 }: Wanted) => lists.get(previewId)!;
@@ -69,7 +70,10 @@ export async function writeAttachments({
   return writeWith(bodies, [...lacking]);
 }
 
-/** Attachments of encrypted letters are not stored. Without the key they cannot be read, even if the text of the letter can. */
+/**
+ * Attachments of encrypted letters are never written to a file, so they must be decrypted again. Without the key that fails, even
+ * if the text of the letter is stored.
+ */
 const whyLacking = ({ previewId = 0 }: Wanted): string =>
   dataBase.getPreviewById(previewId)?.isEncrypted
     ? 'Не удалось расшифровать письмо с вложением. Возможно, его ключ удалён'

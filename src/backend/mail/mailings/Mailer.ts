@@ -11,7 +11,10 @@ import { SETTLING_MS } from './watchedFiles';
 
 const keyOf = ({ idMailing, text }: MailingFailure): string => `${idMailing} ${text}`;
 
-/** How long a pass waits for its runs, as a share of the time between two passes. Slower runs continue in the background. */
+/**
+ * In each pass, the job starts a run for each watched folder. It waits for the runs for this share of the time between two
+ * passes. Slower runs continue in the background.
+ */
 const MAX_WAIT_SHARE = 1 / 20;
 
 /**
@@ -19,12 +22,15 @@ const MAX_WAIT_SHARE = 1 / 20;
  * with thousands of files does not delay the others.
  */
 export class Mailer extends Autosynchronizer {
-  /** Unfinished runs by folder, and the database cleanup with an empty key. A pass does not start them again. */
+  /**
+   * Unfinished runs by folder, so that the next pass does not start them again. The key '' stands for the cleanup of the
+   * database.
+   */
   private readonly runs = new Map<string, Promise<void>>();
   private readonly memory = new MailingMemory();
   /** Failures of each folder's last run, as keys (`keyOf`). The next run does not report them again. */
   private readonly told = new Map<string, ReadonlySet<string>>();
-  /** Text of the last unexpected error in the previous pass and in this one. */
+  /** Text of the last unexpected error in the previous pass and in this one. If it is the same, it is not shown again. */
   private failures: { readonly before?: string; now?: string } = {};
   private readonly end = new AbortController();
 

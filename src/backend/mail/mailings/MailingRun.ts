@@ -42,8 +42,8 @@ export class MailingMemory {
    */
   readonly outcomes = new Map<string, boolean>();
   /**
-   * How often in a row the mail server was unreachable or has postponed the letter, for each file. Unreachable servers are also
-   * counted for each account and folder.
+   * How often in a row the mail server was unreachable or has postponed a letter. The key is the file (`keyOf`). Unreachable
+   * servers are also counted for the account and folder (`keyOfFolder`).
    */
   readonly delays = new Map<string, number>();
   /** Number of attempts for each file that is still in its folder. */
@@ -52,7 +52,7 @@ export class MailingMemory {
   isStopped = false;
 }
 
-/** Contains the modification time, because a new file may have the same name, such as a daily report. */
+/** Identifies a file. Contains the modification time, because a new file may have the same name, such as a daily report. */
 const keyOf = ({ path, modified }: Pick<WatchedFile, 'path' | 'modified'>): string => `${modified} ${path}`;
 const keyOfFolder = ({ path, accountId }: MailingUnderWay): string => `${accountId} ${dirname(path)}`;
 

@@ -11,8 +11,8 @@ export interface FileAction {
 }
 
 /**
- * Moves or deletes a file, so that its mailing does not send it again. If another file has replaced it (`isStillThere`), that one
- * is not moved.
+ * Moves or deletes a file, so that its mailing does not send it again. Does not move it if `isStillThere` returns false, because
+ * another file has taken its place.
  */
 export async function moveOrDeleteMailedFile(
   path: string,
@@ -30,7 +30,7 @@ export async function moveOrDeleteMailedFile(
   const others = active.filter(({ id }) => id !== mailing.id);
   if (await leadsBack(folder, mailing, others))
     throw new Error('Ошибка настроек - файл перемещается в папку, из которой файлы отправляются.');
-  // Documents and their signatures are sent one by one. `resolveFileNames` keeps their names matching.
+  // A document and its signature are moved one after the other. `resolveFileNames` makes sure that their names still match.
   const [name] = await resolveFileNames([path], folder, isSignatureOfOther);
   // `resolveFileNames` may have taken long to read a large document, so check the file again.
   if (await isStillThere()) await moveFilePromise(path, folder, name);

@@ -44,7 +44,8 @@ const isSame = (seen: Seen, now?: WatchedFile): boolean =>
   seen.size === now?.size && seen.modified === now.modified;
 
 /**
- * Returns false if the file is deleted or has changed. Rejects if its folder or drive is not there, because then this is unknown.
+ * Returns false if the file is deleted or has changed. Rejects if its folder or drive is not there, as the file may still exist
+ * then.
  */
 export async function isStillThere(seen: Seen): Promise<boolean> {
   const now = await statFile(seen.path);
@@ -56,7 +57,7 @@ export async function isStillThere(seen: Seen): Promise<boolean> {
 
 interface Listed {
   readonly files: readonly WatchedFile[];
-  /** Why the other files cannot be sent: they are links, they cannot be read, or their names are not in UTF-8. */
+  /** One text for each file that cannot be sent because it is a link, cannot be read, or has a name that is not in UTF-8. */
   readonly obstacles: readonly string[];
 }
 
@@ -93,8 +94,8 @@ async function isLinkToFile(path: string): Promise<boolean> {
 export const SETTLING_MS = 60_000;
 
 /**
- * Network drives may have a slow clock or report times of another time zone. So only an older modification time proves that a
- * file is complete.
+ * Files that were modified within this time may still be incomplete. It is a whole day, because network drives may have a slow
+ * clock or report times of another time zone.
  */
 const CLOCKS_DIFFER_MS = ONE_DAY;
 

@@ -14,7 +14,7 @@ import { sendRuleLetters } from './sendRuleLetters';
 export interface MatchedByRule extends LetterOfAccount {
   /** Whether rules may answer and forward the letter. */
   readonly mayWrite: boolean;
-  /** True if an earlier process has ended while the rules ran: some of their actions may be done. */
+  /** True if the program ended while rules were running for this letter. Some of their actions may already be done. */
   readonly isRepeated: boolean;
 }
 

@@ -10,11 +10,12 @@ import { areRulesEquivalent, currentRule, currentRules } from './rulesOf';
 import { RULE_FAILED } from './markRuleAsFailed';
 
 /**
- * Runs the enabled rules of an account on stored letters, in their order, and returns the failures. All rules see the letters as
- * they were before the first one. Delivery reports and read receipts are never answered or forwarded.
+ * Runs the enabled rules of an account on stored letters, in their order, and returns the failures. The conditions of all rules
+ * are checked against the letters as they were before the first rule changed them. Delivery reports and read receipts are never
+ * answered or forwarded.
  *
- * If the user changes a rule during the run, the remaining letters are checked against the new version. Rules in `given`, which
- * the user applies to old letters, stop instead: the user has not asked for that with the new version.
+ * If the user changes a rule while it runs, the remaining letters are checked against the new version. Rules in `given`, which
+ * the user applies to old letters, stop instead, because the user has not asked to apply the new version.
  */
 export async function processMessagesWithRules(
   accountId: number,

@@ -24,7 +24,8 @@ const limitOf = (retry: RuleRetry): number => (isMove(retry) ? 30 : 2) * ONE_DAY
 export async function retryRuleActions(accountId: number): Promise<ErrorMsg[]> {
   const sender = new AutomaticSender();
   const retries = dataBase.getDueRetries(accountId);
-  // Read all places before the first move. Two rules may move the same letter, and the second one must not skip it.
+  // Two rules may have to move the same letter. Read all places before the first move, or else the second rule would find the
+  // letter in another folder and skip it.
   const places = dataBase.getMessagePlaces(retries.map(({ previewId }) => previewId));
   const isInPlace = (retry: RuleRetry) =>
     !isMove(retry) || places.get(retry.previewId)?.folderId === retry.fromFolder;
@@ -48,7 +49,10 @@ export async function retryRuleActions(accountId: number): Promise<ErrorMsg[]> {
   return errorMsgs;
 }
 
-/** Retries one action of a rule, the one in `due`, on the letters that the rule still matches. */
+/**
+ * Retries a failed action of a rule: moving letters, or answering and forwarding them. `due` has only retries of the same action.
+ * Skips letters that the rule no longer matches.
+ */
 async function repeat(
   rule: MailProcessingRule,
   due: readonly RuleRetry[],

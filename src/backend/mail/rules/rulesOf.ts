@@ -28,7 +28,8 @@ export const currentRule = (
 ): MailProcessingRule | undefined => currentRules(accountId).find((rule) => rule.id === id && rule.enable);
 
 /**
- * Returns the parts of a rule that decide what it does. The JSON round trip drops undefined properties, which stored rules lack.
+ * Returns the parts of a rule that decide what it does. The JSON round trip drops undefined properties, or else a rule would
+ * differ from its stored version, which lacks them.
  */
 const workOf = ({ conditions, isAtLeastOne = false, action }: MailProcessingRule): unknown =>
   JSON.parse(JSON.stringify({ conditions, isAtLeastOne, action }));

@@ -22,8 +22,8 @@ export async function sendOnce(
   if (messageId && (sending.has(key) || dataBase.isRuleLetterSent(letter))) return;
   sending.add(key);
   try {
-    // `noteRuleLetter` runs just before the server gets the end of the letter. If the process is killed earlier, the letter is
-    // sent again.
+    // `noteRuleLetter` runs just before the end of the letter is transmitted. If the process is killed earlier, the server has
+    // not accepted the letter, and it is sent again.
     await sender.send(written, () => void (messageId && dataBase.noteRuleLetter(letter)));
   } catch (error) {
     const mayHaveGone =

@@ -59,7 +59,7 @@ export class AutomaticSender {
     return this.unreachable.has(accountId);
   }
 
-  /** Rejects like `buildAndSendMessage`. */
+  /** Rejects with a list of `SendError`. */
   async send(
     { account, message, attaches }: AutomaticLetter,
     beforeEnd?: () => void,

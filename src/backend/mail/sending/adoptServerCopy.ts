@@ -21,8 +21,8 @@ export async function adoptServerCopy(
   const { messageId, htmlBody } = dataBase.getPreviewById(previewId)!;
   for (const { uid, size } of await session.findMessagesAsync(folder.name, messageId!, 0)) {
     const stored = dataBase.getPreviewId(folder.id, uid);
-    // The Message-ID is not enough: automatic answers to one letter may share it, and so may two letters sent from one draft on
-    // two computers.
+    // The date must match, too. The Message-ID is not enough: automatic answers to one letter may share it, and so may two
+    // letters sent from one draft on two computers.
     const second = stored ? secondOfStored(stored) : await fetchDateHeader(session, folder.name, uid);
     if (second !== secondOfStored(previewId)) continue;
     if (size !== (await dataBase.getSourceSize(previewId)))

@@ -22,7 +22,7 @@ import { storeLetter } from './storeLetter';
 
 const letterOf = ({ message }: SendMessageParams): string => message.Message_ID || String(message.id);
 
-/** How long saving waits for the mail server. By then the letter is stored on this device, and may be sent. */
+/** How long saving waits for the mail server. After that, the upload continues in the background. */
 const PATIENCE_MS = 3000;
 
 /**
@@ -109,7 +109,7 @@ const storeDraft = serializeByKey(letterOf, async (params: SendMessageParams): P
     messageId: header.messageID,
     // If an attachment could not be read, keep the oldest version, which may have the only copy.
     earlier: unread.length > 0 ? drafts.slice(1) : drafts,
-    // When the letter is being sent, a changed file causes an error of its own, so it is not reported here.
+    // If the letter is about to be sent, do not warn of changed files: sending fails because of them and tells the user.
     suberrors: [...unread, ...(params.isBeingSent ? [] : changed), ...suberrors],
   };
 });

@@ -5,8 +5,8 @@ import type { ServerFolder } from '../server/serverFolders';
 import { toUnixSeconds, fetchDateHeader } from './fetchDateHeader';
 
 /**
- * Returns the UID of a replaced draft on the server, or 0. If its UID is unknown or outdated, the date identifies the draft.
- * The newest version is then left alone, unless it is also stored elsewhere or the user has deleted the letter.
+ * Returns the UID of a replaced draft on the server, or 0 if none is to be deleted. If its UID is unknown or outdated, the date
+ * identifies the draft among its versions. The newest version is never returned if it may be the only copy of the letter.
  */
 export async function findReplacedDraft(
   session: IMAPSession,
@@ -23,8 +23,8 @@ export async function findReplacedDraft(
   for (const { uid } of await session.findMessagesAsync(folder.name, messageId, 0))
     versions.push({ uid, second: await fetchDateHeader(session, folder.name, uid) });
   versions.sort((one, other) => one.second - other.second || one.uid - other.uid);
-  // After a change of UIDVALIDITY, the store deletes its drafts of the folder: then missing ones do not mean that the user has
-  // deleted the letter.
+  // If no draft is stored here, the user has deleted the letter. But after a change of UIDVALIDITY this proves nothing, as the
+  // store then deletes the drafts of the folder by itself.
   const isDeleted = isNumberedSo && dataBase.getDraftsByMessageId(messageId).length === 0;
   if (!isDeleted && !dataBase.isKeptElsewhere(draft)) versions.pop();
   return versions.find(({ second }) => second === toUnixSeconds(new Date(date)))?.uid ?? 0;

@@ -3,8 +3,8 @@ import type { MailFolder } from '../../../types/mailFolder';
 import { dataBase } from '../../singletons';
 
 /**
- * Queues the letters of a Sent folder for upload, once the server has such a folder. Drafts are never queued here, because some
- * are still to be encrypted.
+ * Call this when a folder that was only on this device exists on the server, too. Queues its letters for upload if it is a Sent
+ * folder. Drafts are never queued here, because some are still to be encrypted.
  */
 export function queueSentForUpload(
   { id, flags }: Pick<MailFolder, 'id' | 'flags'>,

@@ -7,7 +7,7 @@ const FIELD = 'X-Quoted-Messages';
 
 /**
  * Returns a header with the Message-IDs of the letters that a draft quotes. The quotes are added only when the draft is sent,
- * maybe on another computer of the user.
+ * maybe on another computer, which finds the letters by this header.
  */
 export function quotedHeader(quotedIds: readonly number[] = []): Readonly<Record<string, string>> {
   const names = quotedIds.map((id) => dataBase.getPreviewById(id)?.messageId ?? '');

@@ -29,7 +29,8 @@ export async function removeDraftsLocally(previewIds: readonly number[]): Promis
   for (const id of previewIds) {
     const folderId = dataBase.getMessagePreviewInfoById(id)?.folderId;
     if (!folderId) continue;
-    // Do not wait for a draft that is being uploaded. `removeReplaced` waits for that, and deletes it on the server.
+    // If the draft is being uploaded, do not wait for that, as the server may be slow. `removeReplaced` waits for the upload, and
+    // then deletes the draft on the server.
     const turn = dataBase.isDraftOnItsWay(id) ? [] : [id];
     if (await inTurn(turn, () => dataBase.replaceDraft(id)))
       folderChanges.push({ folderId, recieved: [], changed: [], removed: [id] });

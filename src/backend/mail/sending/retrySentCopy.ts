@@ -27,7 +27,8 @@ export const pendingSentCopy = (draftId: number): Promise<void> | undefined =>
 
 /**
  * Tries again and again to store the copy of a sent letter, for example until a full disk has room. If the process ends before
- * that, the mark of the draft makes the next start warn the user. Moves `folder`, which has the letter's files.
+ * that, the mark of the draft makes the next start warn the user. Moves `folder` with the letter's files, as the caller deletes
+ * it.
  */
 export async function retrySentCopy(
   letter: WrittenLetter,
@@ -71,7 +72,7 @@ async function tryAgain(
     await sleep(retries.gapMs, undefined, { ref: false });
     if (isRemoved(letter.account.id)) return;
     try {
-      // This mark may be missing, too, if the disk was full when the letter was sent.
+      // Mark the draft again, as the first mark may be missing if the disk was full. It warns the user if the process ends.
       dataBase.markAsHandedOver(draftOf(letter));
       return await keep(letter);
     } catch {

@@ -81,7 +81,7 @@ export async function saveSentCopy(letter: WrittenLetter, files: string): Promis
   const login = sessions.of(account.id).then(sessionLoginIfNeeded);
   const { status = 0, title, reason } = (await waitAtMost(PATIENCE_MS, login)) ?? {};
   if (status !== 0) {
-    // Deletes the drafts on this device; the next sync deletes them on the server.
+    // The login failed, so this deletes the drafts only on this device. The next sync deletes them on the server.
     await removeDrafts(sessions, dataBase.getDrafts(drafts));
     void sessions.end();
     throw failure({

@@ -43,8 +43,8 @@ export async function snapshotAttachment(
 }
 
 /**
- * Files from different folders may have the same name and size. Their order tells which is which; if the earlier version has
- * more of them, returns undefined.
+ * Finds the copy of an attachment that an earlier version of the draft has stored. Files from different folders may have the same
+ * name and size: their order tells which is which. If the earlier version has more such files, returns undefined.
  */
 function findStored(
   attachment: MessageAttachmentInput,

@@ -69,8 +69,8 @@ function peopleOf({ params, hiddenCopies }: WrittenLetter): readonly string[] {
 const mailboxOf = (entry: string): string => toAsciiDomain(parseAddress(entry).address).toLowerCase();
 
 /**
- * Returns the hidden copies without those for mailboxes that get the letter anyway. A mailbox gets another copy only for
- * another certificate, as when two people share it.
+ * Returns the hidden copies without those for mailboxes that already get the letter encrypted for the same certificates. Two
+ * people who share a mailbox but have different certificates get a copy each.
  */
 function withoutRepeated(letter: WrittenLetter): WrittenLetter['hiddenCopies'] {
   const { recipients = [], hiddenRecipients = [] } = letter.params;

@@ -27,8 +27,8 @@ export function uploadFailure(error: unknown): ErrorMsg {
 }
 
 /**
- * Letters during whose upload the connection broke. If it breaks again at the same letter, the letter may be the cause, and the
- * next try has to wait.
+ * Letters during whose upload the connection broke. If it breaks again at the same letter, the letter may be the cause. Its next
+ * try is then delayed, so that the other letters are uploaded.
  */
 const brokenOff = new Set<number>();
 
@@ -88,7 +88,7 @@ interface Filing {
   readonly justGone: boolean;
   /** An earlier process may have been killed while it uploaded this draft: look for it on the server first. */
   readonly isAgain: boolean;
-  /** Called right before the upload. */
+  /** Called right before the upload. If the connection breaks after that, the letter may be the cause. */
   readonly begin: () => void;
 }
 
@@ -115,7 +115,7 @@ async function file(
   await ensureFolderOpened(session, folder);
   if (isDraft(previewId)) {
     if (isAgain && (await hasArrived(session, folder, previewId))) return true;
-    // Postpone the next try, so that no sync waits for this upload.
+    // Delay the next try. A sync that tried to upload this draft, too, would have to wait until this upload ends.
     dataBase.postponeUpload(previewId, 'brokenOff');
   }
   begin();
@@ -138,7 +138,7 @@ async function hasArrived(
   const replaced = new Set(dataBase.getReplacedDrafts(id).map(({ UID }) => UID));
   for (const { uid } of await session.findMessagesAsync(name, messageId!, 0)) {
     const stored = dataBase.getPreviewId(id, uid);
-    // Earlier versions may have the same date, if the user saved the letter twice within a second.
+    // Skip earlier versions. They may have the same date, if the user saved the letter twice within a second.
     const isEarlier = replaced.has(uid) || (stored > 0 && stored < previewId);
     if (!isEarlier && (await fetchDateHeader(session, name, uid)) === toUnixSeconds(new Date(date ?? 0)))
       return true;

@@ -18,7 +18,7 @@ const PATIENCE_MS = 3000;
 const underWay = new Set<number>();
 
 /**
- * Runs `uploadUnfiledLetters` for a sync, over a connection of its own, because a server may drop it at any letter. After
+ * Runs `uploadUnfiledLetters` for a sync. Uses a connection of its own, because the server may close it at any letter. After
  * `PATIENCE_MS` the sync goes on without waiting, and `autoSyncMail` reports the result later.
  */
 export async function uploadUnfiledInBackground(accountId: number): Promise<Filed> {

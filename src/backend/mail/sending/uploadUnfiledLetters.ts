@@ -31,7 +31,7 @@ export async function uploadUnfiledLetters(sessions: ServerSessions, accountId: 
     try {
       await uploadLetter(sessions, previewId, { isAgain: true });
       folderChanges.push({ folderId, recieved: [], changed: [previewId], removed: [] });
-      // The server may still have earlier versions of this draft.
+      // The server may still have earlier versions of this draft, so delete them.
       const versions = dataBase.getDrafts({ id: previewId, messageId: messageId ?? '' });
       await remove(versions.filter((id) => id < previewId));
     } catch (error) {

@@ -24,8 +24,8 @@ export interface WrittenLetter {
   /** The bytes of the letter, signed and encrypted as asked. */
   readonly source: LetterSource;
   /**
-   * Separate copies for the Bcc recipients of an encrypted letter, because an encrypted letter names the certificates of all
-   * its recipients.
+   * Separate copies for the Bcc recipients of an encrypted letter. An encrypted letter names the certificates of all its
+   * recipients, so a common copy would reveal the Bcc recipients to the others.
    */
   readonly hiddenCopies: readonly HiddenCopy[];
   readonly isSignatureRight: boolean;

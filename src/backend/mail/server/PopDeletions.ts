@@ -10,8 +10,9 @@ const PATIENCE_MS = 30_000;
 const SIGN_OF_LIFE_MS = 20_000;
 
 /**
- * A session that deletes letters on a POP3 server, which does so only when the session ends. Update the database first: if the
- * session breaks, the next sync deletes those letters from the server that the database marks as kept only here.
+ * A session that deletes letters on a POP3 server. The server deletes them only when the session ends, so update the database
+ * first: if the session breaks, the next sync deletes the server's copies of all letters that the database marks as stored only
+ * on this device.
  */
 export class PopDeletions {
   private readonly timer = setInterval(() => {
@@ -50,8 +51,8 @@ export class PopDeletions {
   }
 
   /**
-   * The POP3 ids (UIDL) of letters. Call this before the letters leave the account, but after `begin`: until then, a sync may
-   * give them new ids.
+   * Returns the POP3 ids (UIDL) of letters, by letter id. Call this after `begin`, which keeps syncs from changing the ids, and
+   * before the letters are moved out of the account.
    */
   idsOf(previewIds: readonly number[]): Map<number, string> {
     return new Map(previewIds.map((id) => [id, dataBase.getPopUidById(id) ?? '']));

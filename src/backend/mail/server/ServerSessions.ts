@@ -25,7 +25,10 @@ export class ServerSessions {
     return new ServerSessions(async (accountId) => acquireSharedSession(accountId, await start(accountId)));
   }
 
-  /** For work that runs in parallel only to be faster: always opens a new connection. */
+  /**
+   * Always opens a new connection, and rejects if the server allows no further one. For work that only makes a sync faster and
+   * can be left out.
+   */
   static further(): ServerSessions {
     return new ServerSessions(useAnother);
   }

@@ -5,8 +5,8 @@ import { dataBase } from '../../singletons';
 import { isSamePopLetter } from './isSamePopLetter';
 
 /**
- * Deletes letters on a POP3 server that are kept only here but are still listed there, because the session that should have
- * deleted them broke off.
+ * Deletes the server's copies of POP3 letters that are stored only on this device. They are still there if the session that
+ * should have deleted them was interrupted.
  */
 export async function deleteKeptLetters(
   session: POPSession,
@@ -17,7 +17,8 @@ export async function deleteKeptLetters(
   for (const { id, popUID } of kept) {
     const message = byId.get(popUID!);
     if (!message) continue;
-    // Without a source here, the server has the only copy.
+    // The source of the letter is not stored here, so the server has the only copy. Keep that copy, and no longer treat the
+    // letter as stored only on this device.
     if ((await dataBase.getSourceSize(id)) === 0) {
       dataBase.setMessageIsLocal(id, false);
       continue;
@@ -25,7 +26,7 @@ export async function deleteKeptLetters(
     try {
       if (await isSamePopLetter(session, message, id)) await session.deleteMessage(message.index);
     } catch (error) {
-      // A letter that the server refuses to delete stays there. Its id is known, so it does not come again.
+      // A letter that the server refuses to delete stays there. Its id is known, so it is not fetched again.
       if (!(error instanceof MailError) || error.failure !== 'refused') throw error;
     }
   }

@@ -53,8 +53,8 @@ export async function uidOfArrival(
 }
 
 /**
- * `uidOfArrival` for letters that were moved together. Returns their new UIDs by id, without letters that did not arrive. The
- * keys of `told` are the old UIDs.
+ * `uidOfArrival` for letters that were moved together. `told` has the new places that the server has reported, by old UID.
+ * Returns the new UIDs by letter id, without letters that did not arrive.
  */
 export async function uidsOfArrivals(
   session: IMAPSession,

@@ -22,7 +22,7 @@ export async function finishInterruptedAction(
   if (letter.movingTo !== null && (await completeMove(search, letter, letter.movingTo))) return;
   if (letter.localMessage !== 1) await handleUnmoved(search, letter);
   else if (letter.movingTo === null) {
-    // If the source is missing here, the server has the only copy.
+    // The source of the letter is not stored here, so the server has the only copy, which must not be deleted.
     if ((await dataBase.getSourceSize(previewId)) === 0) return keepServerCopy(search, letter);
     await removeServerCopy(search, letter);
   }
@@ -86,7 +86,8 @@ async function keepServerCopy({ sessions, find }: Search, { id, folderId }: Unse
 async function handleUnmoved(search: Search, letter: UnsettledMessage): Promise<void> {
   const folder = serverFolder(letter.folderId);
   if (dataBase.getUidById(letter.id) || !folder) return;
-  // The letter was on the server before the folder got new UIDs, so another program has deleted or moved it.
+  // `movingTo` is the letter's own folder if the letter was on the server before the folder got new UIDs. It is no longer there,
+  // so another program has deleted or moved it.
   if (letter.movingTo === folder.id) {
     await dataBase.removeMessages([letter.id]);
     // No sync result reports this deletion, so the window would keep showing the letter.

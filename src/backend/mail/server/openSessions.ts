@@ -3,7 +3,10 @@ import { MailError } from '../../../../platform/mail/connection/MailError';
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import { waitAtMost } from '../../concurrency';
 
-/** How long `openSession` waits for a login before it returns the session anyway. The first command has its own timeout. */
+/**
+ * How long `openSession` waits for a login before it returns the session anyway. The first command then waits for the login, with
+ * its own timeout.
+ */
 const PATIENCE_MS = 3000;
 
 export interface SessionUse {
@@ -24,8 +27,8 @@ interface Open {
 const open = new Map<number, Set<Open>>();
 
 /**
- * Logs in to the server. Many servers allow only a few connections for an account: if `fresh` gets none, returns a session that
- * is already open. Other login errors are thrown by the first command.
+ * Logs in to the server. Many servers allow only a few connections for an account: if `fresh` is refused for that reason, returns
+ * a session that is already open. Other login errors are thrown by the first command.
  */
 export async function openSession(accountId: number, fresh: IMAPSession): Promise<SessionUse> {
   const sessions = open.get(accountId) ?? new Set();

@@ -6,7 +6,6 @@ import type { ServerSessions } from './ServerSessions';
 import { ensureFolderOpened, serverFolder, type ServerFolder } from './serverFolders';
 import { isPlainlySame, isSameLetter, readStoredLetter } from './storedLetter';
 
-/** Where a letter is on its server. */
 export interface ServerPlace {
   readonly id: number;
   readonly folderId: number;

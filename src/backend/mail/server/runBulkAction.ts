@@ -31,7 +31,8 @@ export async function runBulkAction(
     failures.set(id, isBroken(error) ? broken.get(error.message) : error);
   };
   for (const group of groupsOf(previewIds)) {
-    // If a whole batch has failed, later batches are not retried letter by letter.
+    // If a whole batch has failed, the next ones will probably fail too. Their letters are not retried one by one, which would
+    // take long.
     let isHopeless = false;
     for (let start = 0; start < group.length; start += atOnce) {
       const ids = group.slice(start, start + atOnce);
@@ -106,7 +107,8 @@ async function runTogether(
         );
       const found = new Set(places.map(({ id }) => id));
       const forgotten = forgottenSince();
-      // Letters in `found` may be missing now because the action has deleted them, which is no error.
+      // Check only letters that were not found on the server. The others may be in `forgotten` because the action itself has
+      // deleted them, which is no error.
       const others = ids.filter((id) => !found.has(id));
       for (const id of others) if (forgotten.has(id)) failures.set(id, NUMBERED_ANEW);
       const elsewhere = others.filter((id) => !forgotten.has(id));

@@ -42,7 +42,10 @@ const takeNumbering = serializeByKey(
   },
 );
 
-/** Opens the folder unless this session knows its current UIDs already, because opening a large folder is slow. */
+/**
+ * Opens a folder to learn its current UIDVALIDITY. Does nothing if this session knows it already, because opening a large folder
+ * is slow.
+ */
 export async function ensureFolderOpened(session: IMAPSession, folder: ServerFolder): Promise<void> {
   if (!session.isFolderKnown(folder.name)) await openFolder(session, folder);
 }

@@ -19,7 +19,8 @@ const turns = new Map<number, Promise<unknown>>();
 
 /**
  * Returns the session that all actions of the user on an account share. It stays open for some minutes after its last use.
- * `fresh`, not connected yet, is used if there is none, or if the account has other settings now.
+ * `fresh` is a new session that is not connected yet. It is used only if no shared one works, or if the account's settings have
+ * changed.
  */
 export function acquireSharedSession(accountId: number, fresh: IMAPSession): Promise<SessionUse> {
   const turn = (turns.get(accountId) ?? Promise.resolve()).then(async () => {
@@ -39,8 +40,8 @@ async function take(accountId: number, fresh: IMAPSession): Promise<Kept> {
     // A session in use may be dead too, so test it as well, except during its login, which may take long.
     const isLoggingIn = !wasIdle && old.session.isDisconnected;
     if (isRight && (isLoggingIn || (await answers(old.session)))) {
-      // An idle session may remember an outdated UIDVALIDITY, so make it forget them all. But if a sync uses the same connection,
-      // keep them, because the sync needs them to notice a change.
+      // While the session was idle, folders may have got a new UIDVALIDITY. Forget the old ones, so that each folder is opened
+      // again. But if a sync uses the same connection, keep them, because the sync needs them to notice a change.
       if (wasIdle && !old.isShared?.()) old.session.forgetFolders();
       return old;
     }

@@ -9,7 +9,10 @@ import { headerOf, writtenOn } from './letterHeader';
 /** What identifies a stored letter on its server. */
 export interface StoredLetter {
   readonly id: number;
-  /** Read from the source; empty if the letter has none. If there is no source, the stored one, which may be made up. */
+  /**
+   * The Message-ID; empty if the letter has none. If the source is not stored here, this is the value from the database, which
+   * may be a random one (`isMadeUp`).
+   */
   readonly messageId: string;
   /** 0 if the source is not stored here. */
   readonly size: number;

@@ -40,14 +40,14 @@ const incomingServer = async (account: IncomingAccount): Promise<MailServer> => 
   ...(await options()),
 });
 
-/** The functions below do not connect to the server yet. The caller must disconnect the session in the end. */
+/** Returns a session that is not connected yet, like the functions below. The caller must disconnect it in the end. */
 export const startImapSession = async (account: IncomingAccount): Promise<IMAPSession> =>
   new IMAPSession(await incomingServer(account));
 
 export const startPopSession = async (account: IncomingAccount): Promise<POPSession> =>
   new POPSession(await incomingServer(account));
 
-/** Logs in with the e-mail address. Pass `username` if the server refuses that. */
+/** The session will log in with the e-mail address. Pass `username` only if the server refuses that. */
 export const startSmtpSession = async (
   account: OutgoingAccount,
   username = account.email,

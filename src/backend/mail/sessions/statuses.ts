@@ -41,7 +41,10 @@ export interface SessionLoginResult {
   readonly isPassing?: boolean;
 }
 
-/** Returns a failed login instead of throwing it, because accounts count failed logins. */
+/**
+ * Logs in. Returns a failed login as a result instead of throwing an error, because the caller counts the failed logins of an
+ * account.
+ */
 export async function sessionLoginIfNeeded(session: IMAPSession): Promise<SessionLoginResult> {
   try {
     await session.loginIfNeededAsync();

@@ -5,7 +5,7 @@ import { prefixError } from './prefixError';
 /** The errors of a sync. A broken connection makes several operations fail, but is reported only once. */
 export class RunFailures {
   readonly all: ErrorMsg[] = [];
-  /** How many entries of `all` were added while the connection was up. */
+  /** How many entries of `all` were added while the connection was up. The later ones were caused by the broken connection. */
   private others = 0;
 
   constructor(

@@ -54,9 +54,8 @@ export interface LoginRejection extends ErrorMsg {
   readonly errorCount: number;
 }
 
-/** Status of a broken connection. */
+/** Values of `SessionLoginResult.status`: the connection is broken, or the user name or password is wrong. */
 export const CONNECTION_FAILED = 1;
-/** Status of a wrong user name or password. */
 export const WRONG_LOGIN = 5;
 
 export async function logIn(session: IMAPSession, { id }: MailAccountProfile): Promise<void> {
@@ -92,7 +91,6 @@ export function countFailure(
   };
 }
 
-/** The text of the journal entry for a completed sync. */
 export function journalText(account: MailAccountProfile, result: MailSyncResult): string {
   const protocol = account.incomeProtocol === 'pop' ? 'POP' : 'IMAP';
   return [

@@ -30,7 +30,7 @@ export function initialSynchronization(
       curFolder: 0,
       foldersTotal: 0,
     });
-    // Show progress before the login, which may take long. Until then, the mailbox would look empty.
+    // Show progress before the login, which may take long. Otherwise the mailbox would look empty until then.
     progress.tell({});
     const fetchLast = fetchLastCount || ENOUGH_LETTERS;
     const run = account.incomeProtocol === 'pop' ? firstOfPop3 : firstOfImap;
@@ -62,7 +62,7 @@ async function firstOfImap(
     const folders = dataBase
       .getMessagesFolders(account.id)
       .filter(({ flags }) => Boolean((flags ?? 0) & FolderFlag.FolderFlagInbox) === fetchInbox);
-    // Letters that are older than the account in this program are not announced to the user.
+    // Leave out `recievedInfo`, the letters to announce to the user: these arrived before the account was added to this program.
     const { recievedInfo: _, ...result } = await fetchFolders({
       ...task,
       accountId: account.id,
@@ -89,7 +89,7 @@ async function firstOfPop3(
     fetchLast,
   );
   const { recievedInfo: _, ...counts } = result;
-  // `fetchMailWithPop3` returns the error that ended it only in `logInfo`.
+  // `fetchMailWithPop3` returns the error that has ended the sync only in `logInfo`, not in `suberrors`.
   const failures = result.status || !logInfo ? [] : [logInfo];
   return { ...counts, suberrors: [...result.suberrors, ...failures] };
 }

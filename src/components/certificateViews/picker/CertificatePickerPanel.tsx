@@ -34,8 +34,8 @@ const leavePicker =
   };
 
 /**
- * Panel for choosing certificates, used by all areas. It is opened with `changeSettingsCertificatesPanel`. What a tick does is
- * registered in the `certificateOwners` of the area.
+ * Panel for choosing certificates, used by all areas. It is opened with `changeSettingsCertificatesPanel`. Each area defines in
+ * its `certificateOwners` what happens when the user ticks a certificate.
  */
 export function CertificatePickerPanel() {
   const dispatch = useAppDispatch();

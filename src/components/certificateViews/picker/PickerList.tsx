@@ -32,7 +32,7 @@ function DetailsButton({ certificate }: { readonly certificate: PkiItem }) {
   );
 }
 
-/** Warns if a certificate is for signing only. Many people have two certificates that look the same. */
+/** Warns if a certificate is for signing only. Many people have another one for encryption that looks the same. */
 function RecipientLines({ certificate }: { readonly certificate: PkiItem }) {
   const isFit = useAppSelector((state) => selectIsForEncryption(state, certificate));
   return (

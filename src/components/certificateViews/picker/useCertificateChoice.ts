@@ -12,7 +12,10 @@ import { useTabRoute } from '../../shell/tabPlace';
 
 const { changeSettingsCertificatesPanel: change } = certificatesActions;
 
-/** "mailAccount.3" means the account editor with the key 3. "sign" has no key, so that of the tab is used. */
+/**
+ * Splits `typeOperation`, which says who has opened the certificate picker: "mailAccount.3" is the account editor with the key 3.
+ * Without a key, as in "sign", the key of the tab is used.
+ */
 const OPERATION = /^([^./]+)(?:[./](.*))?$/s;
 
 function findOwner({ list }: Areas, typeOperation: string, route: string): [CertificateOwner, ChoicePlace] {
@@ -24,7 +27,10 @@ function findOwner({ list }: Areas, typeOperation: string, route: string): [Cert
   return [owners[name]!, { route, key }];
 }
 
-/** Returns what the panel was opened for, and functions that pass each tick to its owner at once. */
+/**
+ * Returns the state of the certificate picker, and functions that tick and untick. Each tick is passed at once to `owner`, the
+ * screen that has opened the picker.
+ */
 export function useCertificateChoice() {
   const dispatch = useAppDispatch();
   const { getState } = useStore<RootState>();
@@ -35,7 +41,8 @@ export function useCertificateChoice() {
   const { contacts } = owner;
   const tell = (reaction: Reaction): void => void (reaction && dispatch(reaction));
 
-  // The panel keeps a list of its own only if the owner has no `chosen`. A copy of `chosen` would miss changes made elsewhere.
+  // If `owner` stores the ticked certificates itself (`chosen`), they are read from there, because a copy in the picker would
+  // miss changes made elsewhere.
   const held = useAppSelector((state) => owner.chosen?.(state, place));
   const people = useAppSelector((state) => contacts?.chosen?.(state, place));
   const chosen = owner.chosen ? (held ?? []) : choice.selectedCerts;
@@ -55,7 +62,7 @@ export function useCertificateChoice() {
     return certificates.length > 0 && certificates.every(isTicked);
   };
 
-  /** If the owner stores only certificates, a contact without one for encryption cannot be ticked. */
+  /** Whether the user can tick the contact. If `owner` stores only certificates, the contact must have one for encryption. */
   const canBeTicked = (contact: LocalContact): boolean =>
     contacts?.chosen !== undefined || selectCertificatesOf(getState(), contact).length > 0;
 
@@ -72,14 +79,12 @@ export function useCertificateChoice() {
       }
       const { isSingle } = owner;
       const takesOne = typeof isSingle === 'function' ? isSingle(getState(), place) : isSingle;
-      // The reason is not stored with settings and letters, because it may be out of date later.
+      // `reason` says why the certificate is invalid. It is not stored in settings and letters, where it would become outdated.
       const { reason: _, ...taken } = certificate;
       keep({ addCert: [taken], multy: !takesOne });
       tell(owner.add(taken, place));
     },
-    /**
-     * Ticks or unticks a contact or all contacts of a group. A group is unticked only if all its contacts that can be ticked are.
-     */
+    /** Ticks all given contacts, or unticks them if all are ticked already. Contacts that cannot be ticked do not count. */
     toggleContacts(toggled: readonly LocalContact[]): void {
       const ticked = toggled.filter(isContactTicked);
       const others = toggled.filter((contact) => !isContactTicked(contact));

@@ -13,7 +13,7 @@ interface PasswordQuestionProps {
 
 export function PasswordQuestion({ question, form, answer }: PasswordQuestionProps) {
   const [password, setPassword] = useState('');
-  /** The question during which the user last edited the password. Its error is hidden once they start typing. */
+  /** The question in which the user has last typed. Its error is hidden, because the user is already correcting the password. */
   const [corrected, setCorrected] = useState<ImportQuestion>();
   const isWrong = question.isWrong && corrected !== question;
   const element = useRef<HTMLFormElement>(null);

@@ -17,9 +17,9 @@ interface StoreQuestionProps {
 export function StoreQuestion({ question, form, answer }: StoreQuestionProps) {
   const { bestStore, isFromService, certificate } = question;
   const asked = SECTIONS_WITHOUT_STORE.includes(question.store) ? undefined : question.store;
-  // The recommended store is preselected for personal and CA certificates, which work only there. Exceptions are self-signed
-  // certificates, which become trusted among the CAs, and CA certificates from web services. For these, `asked` is preselected,
-  // so that only the user can put them among the CAs.
+  // Personal and CA certificates work only in the recommended store, so it is preselected. There are two exceptions: a
+  // self-signed certificate stays in the section that the user has opened, because in the section for CAs it becomes trusted, and
+  // a web service must not add a CA unless the user chooses so.
   const isSafe = bestStore === 'MY' ? !certificate.isSelfSigned : bestStore === 'CA' && !isFromService;
   const proposed = isSafe ? bestStore : (asked ?? bestStore);
   // The dialog may still be fading away when the next question comes, so the choice is stored with its question.

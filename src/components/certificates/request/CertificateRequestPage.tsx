@@ -96,7 +96,10 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
   const [dataFile, setDataFile] = useState<string>();
   const [isSelfSigned, setIsSelfSigned] = useState(false);
   const [owner, setOwner] = useState<Typed<string>>({});
-  /** The template that was shown when the user tried to submit a form with errors. */
+  /**
+   * The template with which the user has tried to submit a form with errors. As long as it is chosen, all fields show their
+   * errors.
+   */
   const [refused, setRefused] = useState<CertificateRequestTemplate>();
   const [keyParams, setKeyParams] = useState<Typed>(() => ({ containerName: uuidv4() }));
   const [takenName, setTakenName] = useState<string>();

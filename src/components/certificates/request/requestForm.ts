@@ -110,7 +110,7 @@ export interface KeyForm {
   readonly extendedUsages: readonly UsageRow[];
 }
 
-/** Returns the key of a key usage in `Typed`. Each purpose of the key has its own checkboxes. */
+/** Returns the name of the checkbox for a key usage in `Typed`. Each purpose of the key has its own set of checkboxes. */
 const usageKey = (purpose: KeyPurpose, name: string): string => `${purpose}.${name}`;
 
 /** Ticks `keyCertSign` for a self-signed certificate, and unticks it for others, which sign no certificates. */

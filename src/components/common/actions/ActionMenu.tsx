@@ -38,8 +38,8 @@ interface ActionMenuProps {
 export function ActionMenu({ list, anchor, close, isBeside, closeAll = close }: ActionMenuProps) {
   const [inner, setInner] = useState<{ readonly text: string; readonly anchor: HTMLElement }>();
   const [timesLeft, setTimesLeft] = useState(0);
-  // An entry may open another tab before the menu has faded out. When this tab is shown again, the new `key` removes the old
-  // menu, which would otherwise take the next click.
+  // If an entry opens another tab, React runs this cleanup before the menu has faded out. The new `key` removes the menu, which
+  // would otherwise take the first click when the user returns to this tab.
   useEffect(() => () => setTimesLeft((times) => times + 1), []);
   const leaveInner = (): void => setInner(undefined);
   const entries = list.find(({ text }) => text === inner?.text)?.entries;

@@ -32,8 +32,8 @@ export const AppIconButton = ({
   type,
 }: AppIconButtonProps) => (
   <AppTooltip id="customButtonTooltip" title={title} placement={title === 'Настройки' ? 'right' : undefined}>
-    {/* Disabled buttons receive no pointer events, so the tooltip belongs to this wrapper. Only the button gets the
-        accessible name. */}
+    {/* Disabled buttons receive no pointer events, so the tooltip belongs to this wrapper. Without `aria-label`, MUI would give
+        the wrapper the accessible name, which only the button needs. */}
     <span
       aria-label={undefined}
       style={{ display: 'inline-flex', marginLeft: type === 'journal' ? 16 : undefined }}

@@ -70,7 +70,8 @@ export function Toolbar({ ticks, actions, more = [], children }: ToolbarProps) {
   }, [names, hasMenu]);
 
   const hidden = actions.slice(fit.count);
-  // If the list is empty (`ticks.of` is 0), a menu with disabled actions only is left out.
+  // Buttons that do not fit are in the menu. If the list is empty (`ticks.of` is 0) and all of them are disabled, they need no
+  // menu.
   const isMenuShown = hasMenu || hidden.some(({ disabled }) => !disabled || ticks?.of !== 0);
   return (
     <Bar ref={rovingTabIndex} role="toolbar" aria-label="Действия">

@@ -26,7 +26,7 @@ interface ConfirmDialogProps {
    * no key or click answers the question by accident.
    */
   readonly isUnexpected?: boolean;
-  /** Keeps clicks on the buttons from reaching the element that the dialog was opened in. */
+  /** Stops clicks on the buttons from reaching the component that renders the dialog, because React passes them on to it. */
   readonly stopPropogation?: boolean;
   readonly dialogOnClick?: (event: MouseEvent) => void;
 }

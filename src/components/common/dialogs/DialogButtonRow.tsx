@@ -35,7 +35,8 @@ export const DialogButtonRow = ({
     sx={{
       display: 'flex',
       flexDirection: reverseButtonsOrder ? 'row-reverse' : 'row',
-      // The buttons are at the right, except in the narrow panel for moving letters to a folder ("Переместить").
+      // The buttons are at the right, except in the panel that moves letters to a folder ("Переместить"). With "row-reverse",
+      // "flex-start" is the right end.
       justifyContent:
         (acceptTitle === 'Переместить') === Boolean(reverseButtonsOrder) ? 'flex-end' : 'flex-start',
       alignItems: 'center',

@@ -68,7 +68,8 @@ export function DialogFrame({
         container: { sx: { pointerEvents: isUnread ? 'none' : undefined } },
       }}
     >
-      {/* By default this element gets the id of the title, and screen readers would add "Закрыть" to the title. */}
+      {/* MUI would give this bar the id that names the dialog, and screen readers would add the close button ("Закрыть") to the
+          name. */}
       <DialogTitle
         id={`${titleId}bar`}
         component="div"

@@ -69,7 +69,6 @@ const chosenDay = {
 
 const asDay = (time: number | undefined): Dayjs | undefined => (time === undefined ? undefined : dayjs(time));
 
-/** A date that is typed or chosen from a calendar. */
 export function DateField({
   label,
   value,
@@ -83,7 +82,8 @@ export function DateField({
 }: DateFieldProps) {
   const Picker = hasTime ? TimePicker : DayPicker;
   const given = useMemo(() => (value === undefined ? null : dayjs(value)), [value]);
-  // The entered date; undefined until then. An incomplete date exists only in this state, because `onChange` passes NaN for it.
+  // The date that the user has entered; undefined if they have not changed the field. An incomplete date exists only in this
+  // state, because `onChange` passes NaN for it.
   const [typed, setTyped] = useState<Dayjs | null>();
   return (
     <LocalizationProvider dateAdapter={AdapterDayjs} adapterLocale="ru" localeText={texts}>

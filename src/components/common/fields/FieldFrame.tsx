@@ -20,7 +20,7 @@ interface FieldFrameInside extends FieldFrameProps {
   readonly children: ReactNode;
 }
 
-/** Shows the question mark beside the caption. In the document it comes last, so that Tab reaches the field first. */
+/** Shows the question mark beside the caption. In the DOM it comes after the field, so that Tab reaches the field first. */
 const BESIDE_CAPTION = {
   display: 'grid',
   gridTemplateColumns: 'auto minmax(0, 1fr)',

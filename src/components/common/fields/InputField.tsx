@@ -19,7 +19,6 @@ interface InputFieldProps
   readonly onChange: (text: string) => void;
 }
 
-/** A text field with a caption. */
 export function InputField({
   value,
   error,

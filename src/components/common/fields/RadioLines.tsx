@@ -12,7 +12,6 @@ interface RadioLinesProps<Value extends string> {
   readonly onChange?: (value: Value) => void;
 }
 
-/** Radio buttons below each other. */
 export const RadioLines = <Value extends string>({
   label,
   value,

@@ -8,7 +8,6 @@ interface SwitchLineProps {
   readonly onChange?: () => void;
 }
 
-/** A switch with a label. */
 export const SwitchLine = ({ label, checked = false, disabled, onChange }: SwitchLineProps) => (
   <FormControlLabel
     control={<Switch checked={checked} sx={{ mr: 1 }} onChange={onChange} />}

@@ -5,7 +5,7 @@ interface TickLineProps {
   readonly label: string;
   readonly checked: boolean | undefined;
   readonly disabled?: boolean;
-  /** The user still has to tick it. */
+  /** Shows a red border, because the user still has to tick the box. */
   readonly error?: boolean;
   readonly onChange?: () => void;
 }

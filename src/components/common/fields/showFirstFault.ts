@@ -2,7 +2,7 @@ import { controlsIn } from '../keyboard/controlsIn';
 
 const WRITTEN_IN = 'input, textarea, [role=combobox], [contenteditable=true]';
 
-/** Returns the fields inside an element, without question marks and without the hidden inputs of select fields. */
+/** Returns the fields inside an element, without help icons and without the hidden inputs of select fields. */
 const fieldsIn = (element: Element): HTMLElement[] =>
   controlsIn(element).filter((control) => !control.matches('[role=img], [aria-hidden=true]'));
 

@@ -14,7 +14,7 @@ interface PageTabsProps {
   readonly onChange: (value: number) => void;
   /** Accessible name. */
   readonly label?: string;
-  /** Aligns the tabs with the texts of a screen instead of those of a side panel. */
+  /** For tabs outside of a side panel. The row then starts at the same left edge as the texts of a screen. */
   readonly isOfScreen?: boolean;
   readonly style?: CSSProperties;
 }

@@ -163,7 +163,7 @@ export function SideBarListItem({
         >
           {icon}
           {open && (
-            // If the tooltip of the entry shows more than the title, an empty `data-tip` disables `EllipsisTip`.
+            // If the entry has a tooltip of its own, an empty `data-tip` prevents a second one from `EllipsisTip`.
             <EllipsisText className="title" data-tip={isToldInFull ? undefined : ''}>
               {title}
             </EllipsisText>

@@ -7,7 +7,7 @@ export const tabId = (row: string, index: number): string => `simple-tab-${index
 export const panelId = (row: string, index: number): string => `simple-tabpanel-${index}${row}`;
 
 interface TabPanelProps extends ComponentProps<typeof Panel> {
-  /** The `row` of its `PageTabs`; undefined while these are not shown. */
+  /** The `row` id of the `PageTabs` that open this panel; undefined while they are not shown. */
   readonly row: string | undefined;
   /** Index of its tab. */
   readonly index: number;

@@ -1,7 +1,10 @@
 import { type RefObject, useEffectEvent, useLayoutEffect, useRef } from 'react';
 import { flushSync } from 'react-dom';
 
-/** Whether the target is in the panel or in a layer above it, such as a dialog. Of two open panels, the later one is above. */
+/**
+ * Whether the target is in the panel or in a layer above it, such as a dialog. Of two open panels, the one that comes later in
+ * the DOM is above.
+ */
 function isAbove(panel: Element | null, target: Element): boolean {
   if (target.closest('.MuiPopper-root')) return true;
   const layer = target.closest('.MuiModal-root');
@@ -25,7 +28,8 @@ export function useClickOutside(isOpen: boolean, close: () => void): RefObject<H
     const listen = (event: MouseEvent): void => {
       const target = event.target as Element;
       if (isAbove(panel.current, target)) return;
-      // A click on a notice opens the list of events, as the bell does. Its links and its close button leave the panel open.
+      // A click on a notice closes the panel, because it opens the list of events. A click on a link or the close button of the
+      // notice leaves the panel open.
       const isNotice = target.closest('[role=alert]') !== null;
       if (isNotice && target.closest('a, button')) return;
       const isOfOpening = event.detail > 1 || opener?.contains(target);

@@ -49,8 +49,8 @@ export interface DataTableProps<Row> {
   /** Called on a click on a row, and when the arrow keys lead to it. */
   readonly onSelect?: (row: Row) => void;
   /**
-   * Does not scroll to a row that is selected from outside. A conversation in the list of letters needs this, because its row
-   * gets another id with each new letter.
+   * Does not scroll to the new row when the caller changes `selectedId`. The list of letters needs this, because the row of a
+   * conversation gets another id with each new letter.
    */
   readonly staysInPlace?: boolean;
   /** Called after `onSelect`, but only on a click. */

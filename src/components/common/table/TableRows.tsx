@@ -23,7 +23,7 @@ export function TableRows<Row>(props: TableRowsProps<Row>) {
   const { tableId, source, rows, columns, first, last, hasTicks, tickedIds, selectedId, active, isTree } =
     props;
   const usedKeys = new Set<string>();
-  /** React needs different keys if a list holds the same row twice. */
+  /** Returns the React key of a row, which must be unique even if a list holds the same row twice. */
   const keyOf = (index: number, id = `place ${index}`): string => {
     const key = usedKeys.has(id) ? `${id} ${index}` : id;
     usedKeys.add(key);

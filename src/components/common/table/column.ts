@@ -38,7 +38,7 @@ const MIN_WIDTH = 80;
 
 type Sized = Pick<Column<unknown>, 'id' | 'share' | 'minWidth'>;
 
-/** Returns the CSS grid of a row. Columns without a width share the remaining space, and the last one always takes the rest. */
+/** Returns the CSS grid of a row. The last column and all columns without a width share the remaining space. */
 export function columnTemplate(columns: readonly Sized[], widths: ColumnWidths) {
   const least = columns.map(({ id, minWidth = MIN_WIDTH }) => widths[id] ?? minWidth);
   const tracks = columns.map(({ id, share }, index) =>

@@ -19,7 +19,8 @@ export function pressKey<Row>(
   const index = place();
   const isRemoved = activeId !== undefined && ![activeId, undefined].includes(rows.idAt(index));
   const current = isRemoved ? -1 : index;
-  // An arrow key leads from a removed row to the one below or above it.
+  // If the current row was removed, the arrow keys lead to the rows below and above the gap. The row below has moved up to
+  // `lastPlace()`, so "down" starts one row before it.
   const from = current !== -1 ? current : key === 'ArrowDown' ? lastPlace() - 1 : lastPlace();
   const page = Math.max(1, Math.floor((table.clientHeight - HEAD_HEIGHT) / rowHeight) - 1);
   const row = rows.rowAt(current);

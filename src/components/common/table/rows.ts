@@ -91,7 +91,10 @@ export function readRows<Row>(rows: RowSource<Row | Heading>, idOf: (row: Row) =
 export type RowReader<Row> = ReturnType<typeof readRows<Row>>;
 export type Rows = Omit<RowReader<unknown>, 'rowAt'>;
 
-/** Returns the positions of the rows in pixels, measured from the top of the first one. Only arrays contain headings. */
+/**
+ * Returns the positions of the rows in pixels, measured from the top of the first one. Headings have another height than rows.
+ * They occur only in arrays, not in lists that are loaded in chunks.
+ */
 export function layOutRows(rows: RowSource<unknown>, rowHeight: number) {
   const headings: number[] = [];
   if (Array.isArray(rows)) rows.forEach((row, index) => row instanceof Heading && headings.push(index));

@@ -8,7 +8,10 @@ export interface RowPlace {
   readonly id?: string;
 }
 
-/** Position of the keyboard cursor. Valid only while `besideId` is the selected row. */
+/**
+ * Position of the keyboard cursor. `besideId` is the row that was selected when the cursor was moved. Once another row is
+ * selected, this position is no longer valid.
+ */
 interface Cursor extends RowPlace {
   readonly besideId?: string;
 }
@@ -88,7 +91,7 @@ export function useCursor<Row>({ rows, source, drawn, selectedId, onSelect }: Cu
       // Rows may have been added above since the cursor was moved, so the index where its row was last seen is more accurate.
       return activeId !== undefined && lastSeen.current.id === activeId ? lastSeen.current.at : cursor.index;
     },
-    /** Index of the row that follows a removed one, where the arrow keys continue. */
+    /** Where the arrow keys continue if the current row was removed: the index of the row that followed it. */
     lastPlace(): number {
       const place = indexOf(lastSeen.current.next);
       return place === -1 ? lastSeen.current.at : place;

@@ -5,8 +5,8 @@ import { userActions } from '../../../store/user/userSlice';
 import { useTabRoute } from '../../shell/tabPlace';
 
 /**
- * Returns the sort order of a tab's list for its `DataTable`. If several lists take turns in one tab, each of them is sorted by
- * the column `first` when it appears.
+ * Returns the sort order of a tab's list for its `DataTable`. That is the column `first` until the user chooses another one, and
+ * again if the tab switches to a list that lacks the chosen column.
  */
 export function useListSort(columns: readonly { readonly id: string }[], first: string) {
   const dispatch = useAppDispatch();

@@ -19,7 +19,10 @@ export function useRowClicks<Row>(
   /** The row under the first click of a double click. */
   const firstHit = useRef<string>(undefined);
 
-  /** Rows may move between the two clicks of a double click: both count for the row under the first one. */
+  /**
+   * Returns the index of the clicked row. Rows may move between the clicks of a double click, so both count for the row under the
+   * first one.
+   */
   function indexOfHit(target: EventTarget, isSecond: boolean): number {
     const index = indexAt(target);
     if (!isSecond) firstHit.current = idAt(index);

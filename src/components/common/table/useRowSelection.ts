@@ -14,7 +14,7 @@ export function useRowSelection<Row>(
   { first, last, wasInView, bringIntoView }: ReturnType<typeof useRowsInView>,
 ) {
   const { idOf, rowHeight = ROW_HEIGHT, selectedId, onSelect, ticked = NO_TICKS, onTick, isLoading } = props;
-  /** The row where a range of ticks begins. */
+  /** Id of the row where a range begins that the user ticks with Shift. */
   const anchorId = useRef<string>(undefined);
   /** The last selected row that this table knows of. If `selectedId` differs, the row was selected outside of the table. */
   const reportedId = useRef(selectedId);
@@ -46,7 +46,8 @@ export function useRowSelection<Row>(
     const index = rows.indexOf(selectedId);
     if (index === -1 || props.staysInPlace) return;
     if (rows.isHeading(index - 1)) {
-      // Scrolling to the end of the list first puts the heading at the top, followed by as many of its rows as fit.
+      // The group of the selected row begins with the heading above it. Scrolling to the end of the list first puts this heading
+      // at the top, followed by as many of its rows as fit.
       bringIntoView(rows.count - 1);
       bringIntoView(index - 1);
     } else bringIntoView(index);
@@ -61,13 +62,13 @@ export function useRowSelection<Row>(
     heightBefore.current = rowHeight;
     const index = cursor.place();
     if (wasInView(index)) bringIntoView(index);
-    // As above: only another height scrolls the list.
+    // Only a changed height scrolls the list, so nothing else is in this array.
   }, [rowHeight]);
 
   return {
     ...cursor,
     ...ticks,
-    /** Calls `onPick`, for a list to choose from. */
+    /** For a list to choose from. Moves the keyboard cursor to the row and calls `onPick`. */
     pick(index: number): void {
       const row = rows.rowAt(index);
       if (row === undefined) return;

@@ -9,7 +9,7 @@ interface TickProps {
   readonly ticked: readonly string[];
   readonly onTick?: (ids: readonly string[]) => void;
   readonly onTickRange?: (from: RowPlace, to: RowPlace, isTicked: boolean) => void;
-  /** The id of the row where a range of ticks begins. */
+  /** Id of the row where a range begins that the user ticks with Shift. */
   readonly anchorId: RefObject<string | undefined>;
   /** Moves the keyboard cursor to the ticked row. */
   readonly onPlace: (index: number) => void;
@@ -19,8 +19,8 @@ export function useTicks({ rows, whole, ticked, onTick, onTickRange, anchorId, o
   const tickedIds = useMemo(() => new Set(ticked), [ticked]);
   const allIds = (): string[] => rows.idsBetween(0, rows.count);
 
-  // Unticks removed rows, or else buttons would act on rows that the user cannot see. Lists that are loaded in chunks (no
-  // `whole`) leave this to their owner.
+  // Unticks removed rows, or else buttons would act on rows that the user cannot see. For lists that are loaded in chunks (no
+  // `whole`), the component that loads them does this, because the table does not know all rows.
   const untick = useEffectEvent(() => {
     if (!whole || !onTick || ticked.length === 0) return;
     const shown = new Set(allIds());

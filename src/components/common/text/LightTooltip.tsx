@@ -2,10 +2,12 @@ import Tooltip, { type TooltipProps } from '@mui/material/Tooltip';
 import { type SyntheticEvent, useEffect, useRef, useState } from 'react';
 import { TOOLTIP_DELAY_MS } from './AppTooltip';
 
-/** Time to move the pointer from the chip into the card. */
+/** Time for the pointer to get from the chip into its card before the card closes. */
 const LEAVE_MS = 200;
 
-/** Without a `relatedTarget`, the program moved the focus here, for instance after the user chose something. */
+/**
+ * Whether the program moved the focus here, for instance after the user chose something. The event then has no `relatedTarget`.
+ */
 const isFocusedByProgram = ({ nativeEvent }: SyntheticEvent): boolean =>
   nativeEvent instanceof FocusEvent && !nativeEvent.relatedTarget;
 
@@ -15,8 +17,8 @@ const isFocusedByProgram = ({ nativeEvent }: SyntheticEvent): boolean =>
  */
 export function LightTooltip({ title, ...props }: Omit<TooltipProps, 'slotProps'>) {
   const [isOpen, setIsOpen] = useState(false);
-  // The anchor must be explicit: when the user returns to a tab where the card was used, the tooltip would take the card for its
-  // anchor and open in a corner of the window.
+  // Without an explicit anchor, the tooltip would take the card for its anchor when the user returns to a tab where the card was
+  // used, and open in a corner of the window.
   const [chip, setChip] = useState<Element | null>(null);
   const isPointedAt = useRef(false);
   // When another tab is shown, React runs this cleanup. No other event would close the card.
@@ -35,7 +37,8 @@ export function LightTooltip({ title, ...props }: Omit<TooltipProps, 'slotProps'
       onPointerMove={({ target, nativeEvent: { movementX, movementY } }) => {
         if (isPointedAt.current || (movementX === 0 && movementY === 0)) return;
         isPointedAt.current = true;
-        // If the chip appeared under a resting pointer, `onOpen` ignored its `mouseover`, so it is repeated here.
+        // If the chip appeared under a resting pointer, `onOpen` ignored the `mouseover`. Now the pointer moves, so the event is
+        // repeated to open the card.
         target.dispatchEvent(new MouseEvent('mouseover', { bubbles: true }));
       }}
       onPointerLeave={() => (isPointedAt.current = false)}

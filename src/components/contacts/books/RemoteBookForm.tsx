@@ -40,7 +40,6 @@ export interface BookField<Name extends string> {
   /** Relative to the other fields of the line; 300 by default. */
   readonly width?: number;
   readonly isShown?: (values: BookValues<Name>) => boolean;
-  /** Returns the error text for an invalid value. */
   readonly errorOf?: (value: string) => string | undefined;
 }
 

@@ -81,7 +81,7 @@ function ContactEditor() {
     const now = formOf(contact);
     const joined = mergeForms(values, begun, now);
     setSource(contact);
-    // If the stored certificates are now the ones chosen here, there is no change left to save.
+    // If the certificates chosen here have just been stored, they no longer count as an unsaved change.
     if (haveSameJson(certificates, contact.certificates ?? [])) setGiven({ ...given, certificates });
     setBegun(now);
     setValues(joined.values);

@@ -124,7 +124,7 @@ export function ContactFields({ values, errors, change, isNew }: ContactFieldsPr
   return (
     <>
       <FormSection title="Личная информация">
-        {/* The error text below one name field is about all three, so it may extend below the others. */}
+        {/* The error text below the first name is about all three, so it continues below the others instead of wrapping. */}
         <FieldRow sx={{ '& .MuiFormHelperText-root': { whiteSpace: 'nowrap' } }}>{texts('person')}</FieldRow>
       </FormSection>
       <FormSection title="Рабочие данные">

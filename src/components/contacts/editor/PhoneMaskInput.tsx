@@ -30,7 +30,7 @@ export function PhoneMaskInput({ value, onChange, ...props }: ComponentProps<typ
     onChange(formatPhone(event.clipboardData.getData('text')) || EMPTY_PHONE);
   }
 
-  /** A click behind the last digit moves the caret to the place of the next one. */
+  /** A click behind the last digit moves the caret to where the next digit will be typed. */
   function keepInDigits(): void {
     const { selectionStart, selectionEnd } = input.current!;
     const end = endOfDigits(value);

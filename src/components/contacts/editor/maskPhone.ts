@@ -44,7 +44,7 @@ interface Typed {
 export function typeInMask({ text, caret }: Typed, before: string): Typed {
   if (text === '') return { text: EMPTY_PHONE, caret: placeBehind(0) };
   if (!MASKED.test(before)) return { text, caret };
-  // If the user has typed over the whole number, the leading 7 of the mask is missing.
+  // The 7 at the start of the mask does not count as a typed digit. It is missing if the user has typed over the whole number.
   const own = text.startsWith('+7') ? 1 : 0;
   let digits = digitsOf(text).slice(own);
   let count = Math.max(0, digitsOf(text.slice(0, caret)).length - own);

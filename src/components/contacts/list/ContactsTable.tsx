@@ -21,7 +21,7 @@ const BY_NAME: SortParams = { sortBy: 'name', sortDirection: 'ASC' };
 const SCROLLBAR = theme.look.size.scrollbar;
 const BESIDE_PANEL = 'contacts:panel';
 
-/** Beside the panel, the last columns are hidden if they do not fit, so that the table never scrolls sideways. */
+/** Table of contacts. Beside the panel, it leaves out the last columns if they do not fit, so that it never scrolls sideways. */
 export function ContactsTable({ isBesidePanel }: { readonly isBesidePanel: boolean }) {
   const dispatch = useAppDispatch();
   const { contacts, ids } = useAppSelector(selectSortedContacts);

@@ -23,7 +23,7 @@ const byPath = (a: { readonly path: string }, b: { readonly path: string }): num
 /** Unescapes slashes in names. They are escaped because "/" separates the units in the paths of a directory. */
 const readable = (text: string): string => text.replaceAll('\\2F', '/');
 
-/** Selects the group or folder that the list shows, and creates contacts and groups. */
+/** Here, the user selects the group or folder that the list shows, and creates contacts and groups. */
 export function ContactsSideBar() {
   const dispatch = useAppDispatch();
   const { choosedAdressBook, localAddressBooks, nestedGroups, ldapFolders, place } = useAppSelector(

@@ -130,7 +130,7 @@ function useFreshFile(file: DocumentFileEntry) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const isUnread = isXmlExtension(file.extname) && file.xmlProps === undefined;
-  /** The file that was read last. Needed for lists that do not store the result in `xmlProps`. */
+  /** The file that was read last. Some lists do not store the result in `xmlProps`, so `isUnread` stays true there. */
   const [read, setRead] = useState<DocumentFileEntry>();
   const [jobs, setJobs] = useState(0);
 

@@ -70,7 +70,7 @@ function correctness(sign: RowSignProps): string {
   return isSignatureWrong(sign) ? 'Не верна' : 'Не проверена';
 }
 
-/** While the revocation check is running, only the root has a final status, so that of the other certificates is left out. */
+/** While the revocation check is running, only the root has a final status, so the other certificates are shown without one. */
 const chainOf = (sign: RowSignProps): readonly PkiItem[] =>
   (sign.certs ?? []).map((member, i, { length }) =>
     isVerdictAwaited(sign) && i < length - 1 ? { ...member, status: undefined } : member,

@@ -74,7 +74,7 @@ function OverallStatus({ signers }: { readonly signers: readonly RowSignProps[] 
             : `Подпись документа ${isValid ? '' : 'не'}действительна`}
         </strong>
         {checkedAt !== undefined && <small>Проверено {longTime(new Date(checkedAt))}</small>}
-        {/* A different document with the same name may be beside this file, so say which one the signature belongs to. */}
+        {/* The folder may contain another document with the same name, so say that the signed one is inside this file. */}
         {signers[0]?.isDetached === false && <small>Подписан документ внутри этого файла</small>}
       </div>
     </Verdict>

@@ -44,7 +44,6 @@ interface VerdictRowProps {
   readonly isUnproven?: boolean;
   /** Texts for a valid and for an invalid result. */
   readonly words: readonly [valid: string, broken: string];
-  /** Why it is not valid. */
   readonly reason?: string;
   readonly onOpen?: () => void;
 }

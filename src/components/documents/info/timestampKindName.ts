@@ -5,5 +5,4 @@ const KINDS: Readonly<Record<number, string>> = {
   8: 'Архивный штамп времени',
 };
 
-/** Returns the name for the `Type` of a time stamp; undefined if it is unknown. */
 export const timestampKindName = (type: number): string | undefined => KINDS[type];

@@ -91,7 +91,7 @@ function Results({ run, line }: { readonly run: Run; readonly line: ProcessingLi
     const current = selectedFile ?? first;
     // The first failed document gets selected, unless the user has selected another row than the first one.
     const failure = current === first ? failed[0] : undefined;
-    // A signed document is listed beside its signature. If the document were selected, it would be sent without the signature.
+    // A signed document is listed beside its signature. Select the signature, or else the document would be sent without it.
     const documentId = failure?.id ?? (current && mainResultOf(current.id));
     if (documentId) dispatch(documentsActions.changeSelectedDocumentId({ fullRoute: route, documentId }));
   });

@@ -62,7 +62,7 @@ export function CertificateSearch({
   const people = contacts
     .filter(text.trim() ? contactFinder(text) : ({ certificates }) => Boolean(certificates?.length))
     .map((contact) => ({ contact }));
-  // The user's own certificates come after those of other people, who could not open a file that is encrypted only for the user.
+  // Other people come before the user's own certificates. If the user chose only their own, nobody else could open the file.
   const found: readonly Offered[] = [
     ...(byRank.get('others') ?? []),
     ...people,

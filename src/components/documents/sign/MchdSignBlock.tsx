@@ -22,8 +22,8 @@ type Signs = readonly DocumentFileEntry[];
 const NO_SIGNS: Signs = [];
 
 /**
- * Returns the principal's signatures with their current verdicts. The tab keeps the verdicts from when the user chose the
- * signatures, because these are what the user has accepted.
+ * Returns the signatures of the power of attorney with their current verdicts. The tab itself stores the verdicts that the user
+ * saw and accepted when choosing the signatures.
  */
 function useSignsNow(path: string | undefined, chosen: Signs): Signs {
   const storesChangedAt = useAppSelector(({ certificate }) => certificate.storesChangedAt);

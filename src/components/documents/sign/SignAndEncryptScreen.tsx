@@ -39,7 +39,7 @@ const Body = styled('div')({
   '& > .files': { flex: '1 0 230px', minHeight: 0, display: 'flex' },
 });
 
-/** How far the user must scroll before the open settings are folded, by the operations that have settings. */
+/** Scroll distance after which the open settings are folded, by the operations that are on. Archiving has no settings. */
 const FOLD_DISTANCE_PX = { sign: 160, encrypt: 100, both: 260 };
 
 /** Screen for choosing files and the operations to run on them. */
@@ -58,7 +58,7 @@ export function SignAndEncryptScreen() {
   const addFiles = (data: readonly DocumentFileEntry[]): void => {
     dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute, data }));
   };
-  // Archiving has no settings.
+  // Folds the settings if only archiving is on, because archiving has no settings.
   if (areSettingsOpen && !operations?.sign && !operations?.encrypt) setAreSettingsOpen(false);
   const settings = useRef<HTMLDivElement>(null);
   /** Folds the settings when the user scrolls past their end to the files. */

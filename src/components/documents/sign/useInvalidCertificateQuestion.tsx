@@ -13,7 +13,7 @@ export function useInvalidCertificateQuestion(onTaken: (certificate: PkiItem) =>
 } {
   const [doubtful, setDoubtful] = useState<PkiItem>();
   const shown = useLastDefined(doubtful);
-  // The reason is not stored with the settings, because it may be out of date later.
+  // `reason` says why the certificate is invalid. It is not stored with the settings, because it may be out of date later.
   const take = ({ reason: _, ...certificate }: PkiItem): void => onTaken(certificate);
   return {
     choose: (certificate) =>

@@ -17,7 +17,6 @@ interface MarkPopoverProps {
   readonly label?: string;
   readonly title: string;
   readonly icon: ReactNode;
-  /** CSS class of the mark. */
   readonly className?: string;
   readonly children: (close: () => void) => ReactNode;
 }

@@ -31,7 +31,6 @@ interface MoveToFolderPanelProps {
   readonly isOneAccount?: boolean;
 }
 
-/** Panel for choosing the folder to which letters are moved. */
 export function MoveToFolderPanel({
   isOpen,
   close,
@@ -66,7 +65,7 @@ export function MoveToFolderPanel({
                 .map((folder) => ({ folder, title: folder.decodedName ?? '', level: 0 }))
             : nestFolders(all);
           return (
-            // The new key creates the sections again when a search begins: they are open then and show its results.
+            // When a search begins, the new `key` creates the sections again, so that they are unfolded and show the results.
             <Account key={`${id} ${text !== ''}`}>
               <FoldingSection
                 title={mailAccountConnectionParams.mail}

@@ -1,6 +1,6 @@
 import { styled } from '@mui/material/styles';
 
-/** In pixels. In rows with three lines, the last line continues below the date. */
+/** Width of the date column in pixels. In rows with three lines, the last line continues below the date. */
 export const DATE_WIDTH = 130;
 
 /** Wrapper around the table with the styles of all its rows. */

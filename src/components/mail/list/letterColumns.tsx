@@ -49,7 +49,8 @@ const selectIsWrittenHere = ({ messages }: RootState, { Folder_ID, profileId }: 
 };
 
 function PeopleCell({ letter, showsRecipients: isRecipientColumn, isSent, isTall }: PeopleCellProps) {
-  // Depends on the row: the newest letter of a conversation may be sent or received.
+  // Whether the row shows recipients or the sender. In a conversation, this depends on whether its newest letter was sent or
+  // received.
   const showsRecipients = useAppSelector((state) => selectIsWrittenHere(state, letter));
   const signs = useSignCount(letter, isSent);
   const known = useAppSelector(selectKnownPeople);

@@ -39,7 +39,10 @@ interface AddressCardProps {
   /** Name in the letter. */
   readonly name: string;
   readonly email: string;
-  /** If undefined, the contact is found by name and address. Null if no contact with this address is the person. */
+  /**
+   * The person's contact; null if the person has none, even if another contact has this address. If undefined, the contact is
+   * found by name and address.
+   */
   readonly contact?: ContactEntry | null;
   /** Certificate with which the person has signed the letter. If the user creates a contact, the contact gets it. */
   readonly certificate?: PkiItem;
@@ -134,7 +137,9 @@ const CARD = {
   },
 };
 
-/** Keeps clicks in the card from reaching the elements around it. */
+/**
+ * React also passes events in the card to the elements around the name. Without this, a click in the card would act on them, too.
+ */
 const keepHere = (event: SyntheticEvent): void => event.stopPropagation();
 
 interface AddressPopoverProps extends Omit<AddressCardProps, 'close'> {
@@ -146,8 +151,9 @@ interface AddressPopoverProps extends Omit<AddressCardProps, 'close'> {
 
 export function AddressPopover({ isShown, show, children, ...card }: AddressPopoverProps) {
   /**
-   * The card opens only after the pointer has moved over the name. Otherwise it would also open if the name appears under a
-   * resting pointer, for example after a click on something else.
+   * The card opens only after the pointer has moved over the name (`hasMoved`). Otherwise it would also open if the name appears
+   * under a resting pointer, for example after a click on something else. `isWaited` means that the usual delay is over, so that
+   * the first movement opens the card.
    */
   const pointer = useRef({ hasMoved: false, isWaited: false });
   return (

@@ -47,7 +47,8 @@ interface ConversationViewProps {
 }
 
 /**
- * Shows all letters of a conversation, the newest on top. At first, only the opened letter is expanded: the toolbar acts on it.
+ * Shows all letters of a conversation, the newest on top. At first, only the opened letter is expanded, because the toolbar acts
+ * on it.
  */
 export function ConversationView({ letters, openedId }: ConversationViewProps) {
   const dispatch = useAppDispatch();
@@ -57,8 +58,8 @@ export function ConversationView({ letters, openedId }: ConversationViewProps) {
   );
   const [areOpen, setAreOpen] = useState(false);
   /**
-   * Whether the opened letter is expanded while the others are collapsed. False after the user has collapsed it and then pressed
-   * "Развернуть всё".
+   * Whether the opened letter stays expanded when a second click on "Развернуть всё" collapses the others. False if the user had
+   * collapsed it by hand.
    */
   const [isOneApart, setIsOneApart] = useState(true);
   /** Ids of letters that the user has expanded or collapsed one by one. */

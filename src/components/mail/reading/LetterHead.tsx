@@ -51,14 +51,14 @@ const Head = styled('header')(({ theme: { look, palette, typography } }) => ({
   '& b': { fontWeight: 500, color: palette.text.primary },
 }));
 
-/** Number of characters that are enough for one line. Longer previews are cut, because that of a draft is its whole text. */
+/** Number of characters that fill a line. Longer previews are cut, because the preview of a draft is its whole text. */
 const ONE_LINE = 400;
 
 const OWN = FolderFlag.FolderFlagSentMail | FolderFlag.FolderFlagDrafts;
 
 /**
- * Returns the certificate of the signer if it clearly belongs to the sender. New contacts get it, and files for them are
- * encrypted with it.
+ * Returns the certificate of the signer, but only if it clearly belongs to the sender: a new contact gets it, and files for this
+ * contact are encrypted with it.
  */
 function ownCertificate({ isSigned, certificate }: MailMessage, { status, signer }: LetterVerdict) {
   if (!isSigned || status !== 'good' || signer || !certificate) return undefined;
@@ -92,7 +92,7 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
   const [isWhole, setIsWhole] = useState(false);
   const [isCardShown, setIsCardShown] = useState(false);
   const name = senderName(From);
-  // The address card is for the first author.
+  // If the letter has several authors, the avatar and the address card are those of the first one.
   const [author = ''] = authorsOf(From);
   const email = getEmail(author);
   const known = useAppSelector(selectKnownPeople);
@@ -103,7 +103,7 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
     .filter((address) => !isOwn && !known.has(address.toLowerCase()) && !name.includes(address));
   const verdict = letterVerdict(letter, useAppSelector(selectIsProviderMissing));
   const signer = letter.isSigned && signerInWords(verdict);
-  // While a letter is not decrypted, nothing can be said about its signature.
+  // An encrypted letter (`isDecrypted`) must be decrypted (`decryptStatus`) before anything can be said about its signature.
   const isBad = verdict.status === 'bad' && (!letter.isDecrypted || letter.decryptStatus);
   const warning = letter.isSigned && (isBad ? describeInvalidSignature(verdict) : verdict.warning);
   return (

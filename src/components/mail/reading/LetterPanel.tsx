@@ -14,8 +14,8 @@ export function LetterPanel() {
   const dispatch = useAppDispatch();
   const letters = useAppSelector(({ messages }) => messages.messagesToView[0]);
   const selectedId = useAppSelector(({ messages }) => messages.selectedMessageId);
-  // After another row is selected, the previous letters stay until the new ones are loaded. Until then, this is still the
-  // previous id.
+  // After the user has selected another row, the previous letters stay until the new ones are loaded. Until then, `openedId`
+  // keeps the previous id, too.
   const openedId = useLastDefined(letters?.some(({ id }) => id === selectedId) ? selectedId : undefined);
   const showsDetails = useAppSelector(({ user }) => user.signDetailsRoute === MAIL_ROUTE);
   const marksRead = useAppSelector(

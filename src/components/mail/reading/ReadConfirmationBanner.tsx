@@ -34,7 +34,7 @@ export function ReadConfirmationBanner({ letter }: { readonly letter: MailMessag
     (state) => selectAccount(state, letter.profileId)?.mailAccountCommonParams?.sendNoticeRead,
   );
   const isConfirmed = useAppSelector(({ messages }) => messages.confirmedIds.includes(letter.id));
-  // Does not depend on `isConfirmed`, which is reset if sending fails: the effect would then retry for ever.
+  // Must not depend on `isConfirmed`: it is reset if sending fails, and the effect below would then retry for ever.
   const isAutomatic = letter.sendReadReceipt && way === 'always';
   const confirm = (): void => void dispatch(sendReadConfirmation(route, letter));
   const confirmUnasked = useEffectEvent(confirm);

@@ -44,8 +44,8 @@ import { MoveToFolderPanel } from '../folders/MoveToFolderPanel';
 import { allRecipients } from './people';
 
 /**
- * Returns the actions for a letter; those that do not apply to it are false. In a conversation, they affect only this letter. The
- * exception is `keep` in the letter's own tab, which moves the whole conversation to this device or back to the server.
+ * Returns the actions for a letter; those that do not apply to it are false. Even in a conversation, they affect only this
+ * letter. Only `keep` in the letter's own tab moves the whole conversation, to this device or back to the server.
  */
 export function useLetterActions(letter: MailMessage, shown?: readonly MailMessage[]) {
   const dispatch = useAppDispatch();
@@ -63,7 +63,8 @@ export function useLetterActions(letter: MailMessage, shown?: readonly MailMessa
   const localMessage = letter.localMessage && !isOnItsWay;
   const folder = folders?.find(({ id }) => id === letter.Folder_ID);
   const trash = groupFoldersForDisplay(folders).trash[0];
-  // Must match `isForEver` in `MessageListToolbar`, which acts on the same letter.
+  // Whether the letter is deleted for ever instead of moved to the trash. Must match `isForEver` in `MessageListToolbar`, which
+  // acts on the same letter.
   const isForEver = !trash || Boolean(folder?.parsedFlags.Trash) || (areSaved && !isInOwnTab);
 
   /** Runs an action. If it succeeds, closes the letter's own tab, which has nothing more to show. */
@@ -186,7 +187,6 @@ export function useLetterActions(letter: MailMessage, shown?: readonly MailMessa
   return { actions, dialogs };
 }
 
-/** Removes the actions that do not apply. */
 export const applicableActions = (...actions: readonly (MenuAction | false)[]): readonly MenuAction[] =>
   actions.filter((action) => action !== false);
 

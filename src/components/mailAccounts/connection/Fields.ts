@@ -7,7 +7,7 @@ export const Fields = styled('div')(({ theme: { look, typography } }) => ({
   gap: '0 16px',
   // Aligns the labels of the fields with the name of the section.
   paddingTop: 8,
-  // The error message of a narrow field may extend below the next field.
+  // An error message that is longer than its field does not wrap, but continues below the next field.
   '& .MuiFormHelperText-root': { whiteSpace: 'nowrap' },
   '& > .wide': { gridColumn: 'span 2' },
   '& .MuiToggleButton-root': {

@@ -10,8 +10,8 @@ export interface ConnectionValues {
   readonly login: string;
   readonly name: string;
   /**
-   * In seconds, such as "604800 s"; "0 s" for all letters. The unit keeps the choices in order, because objects sort numeric
-   * keys.
+   * In seconds, such as "604800 s"; "0 s" for all letters. The unit is needed, because objects sort numeric keys, and the choices
+   * would be in the wrong order.
    */
   readonly syncPeriod: string;
   readonly protocol: 'imap' | 'pop';
@@ -117,7 +117,7 @@ const SERVER_FIELDS = [
   ...(['outgoingServer', 'outgoingPort', 'outgoingEncryption'] as const),
 ] as const;
 
-/** Returns the servers for another address or protocol, except for the fields that the user has filled in. */
+/** Returns the server settings for another address or protocol, without the fields that the user has filled in. */
 export function serversFor(
   { mail, protocol }: Pick<ConnectionValues, 'mail' | 'protocol'>,
   typed: ReadonlySet<string>,

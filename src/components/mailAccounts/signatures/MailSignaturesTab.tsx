@@ -50,8 +50,8 @@ export function MailSignaturesTab({ accountId }: { readonly accountId: number })
   const [asked, setAsked] = useState<string>();
 
   /**
-   * Texts that are being stored or could not be stored. In the second case, `account` has the old text again, and the editor
-   * keeps the new one.
+   * Texts that are being stored or could not be stored (`isRefused`). After a failure, `account` has the old text again, but the
+   * editor keeps the new one.
    */
   const [unsaved, setUnsaved] = useState<Readonly<Record<string, UnsavedText>>>({});
   useUnsavedChanges(signatures.some(({ id }) => unsaved[id]?.isRefused));

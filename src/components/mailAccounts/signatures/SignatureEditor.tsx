@@ -6,7 +6,7 @@ import { TickLine } from '../../common/fields/TickLine';
 import { RichText, RichTextToolbar } from '../../richText/RichText';
 import { editorKey } from './signatures';
 
-/** The same delay as in the editor for the text. */
+/** Pause in typing after which the name is stored. The editor for the text waits equally long. */
 const PAUSE_MS = 500;
 
 const Editor = styled('div')(({ theme: { look } }) => ({

@@ -35,7 +35,6 @@ export const changeSignature = (
     return changes.default && one.default ? { ...one, default: false } : one;
   });
 
-/** Key of the editor for the text of a signature. */
 export const editorKey = (accountId: number, signId: string): string => `sign:${accountId}:${signId}`;
 
 /** Called when the settings of an account are closed. Releases the editors of its signatures. */

@@ -22,7 +22,7 @@ export function DeleteAccountDialog({ account, hasSavedLetters, isOpen, close }:
   const [choice, setChoice] = useState<keyof typeof CHOICES>('keep');
   const [isRemoving, setIsRemoving] = useState(false);
 
-  /** Takes about 15 seconds for 100 000 letters. */
+  /** Takes about 15 seconds for 100 000 letters, so the dialog shows that it is busy. */
   async function remove(): Promise<void> {
     setIsRemoving(true);
     // Letters may have been saved since the dialog opened. They are kept unless the user has chosen to delete saved letters.

@@ -114,7 +114,7 @@ export function MailAccountWizard() {
   function checkStep(): ConnectionValues | undefined {
     setFailure(undefined);
     setRefused([]);
-    // Checked in both steps, because another wizard may have added the account since the first one.
+    // Checked in both steps, because another wizard may have added the account since the first step.
     const mail = values.mail.trim().toLowerCase();
     if (accounts.some((one) => one.mailAccountConnectionParams.mail.toLowerCase() === mail)) {
       setErrors({ mail: 'данная почта уже используется' });

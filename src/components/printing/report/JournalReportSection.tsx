@@ -4,7 +4,8 @@ import { Line, timeOf } from './reportLines';
 
 const styles = StyleSheet.create({
   entry: { marginTop: 8 },
-  // Puts the number into the left margin. A row cannot continue on the next page, so the long text of the entry is outside it.
+  // The first line of an entry, with its number in the left margin. The other lines are not part of this row, because a row
+  // cannot continue on the next page.
   first: { flexDirection: 'row', marginLeft: -44 },
   number: { width: 44, paddingRight: 4, textAlign: 'right' },
 });

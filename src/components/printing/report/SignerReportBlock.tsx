@@ -42,7 +42,7 @@ export function SignerReportBlock({ signer, number }: SignerReportBlockProps) {
       {timestamps.map((stamp, index) => (
         <TimeStamp key={index} stamp={stamp} />
       ))}
-      {/* An OCSP response that contradicts a valid chain is forged or later than the signature, so it is left out. */}
+      {/* A negative OCSP response is left out if the chain is valid: it is forged, or later than the signature. */}
       {isCades && (wasGood || (wasGood === false && !isCertChainValid)) && (
         <Line label="Сертификат ">
           {`${negatedUnless(wasGood, 'действовал')} на момент подписания ${responder ? `, проверено на ${quoted(responder)}` : ''}`}

@@ -8,8 +8,8 @@ const textOf = (element: unknown): string | undefined => {
 };
 
 /**
- * Returns the description of an element or attribute from a schema. On each level, the last declaration counts. Nested
- * declarations count only if the level itself has none.
+ * Returns the description of an element or attribute from a schema, which may declare the same name several times. The last
+ * declaration on the current level counts. Nested declarations count only if this level has none.
  */
 export function findKeyDescription(key: string, schema: object): string | undefined {
   let found: string | undefined;

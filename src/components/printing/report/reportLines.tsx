@@ -34,7 +34,7 @@ const MOST_LETTERS = 100;
 export const quoted = (name: string): string =>
   `"${name.length > MOST_LETTERS ? `${name.slice(0, MOST_LETTERS)}…` : name}"`;
 
-/** Joins the lines of a distinguished name in reverse order, so that "CN=" comes last if the certificate begins with it. */
+/** Joins the lines of a distinguished name in reverse order: the lines "CN=Anna" and "C=RU" become "C=RU, CN=Anna". */
 const nameOf = (lines = ''): string => lines.split(/\r?\n/).filter(Boolean).reverse().join(', ');
 
 interface LineProps {

@@ -17,7 +17,7 @@ export const NotificationBell = () => {
   const [isOpen, setIsOpen] = useState(false);
   const [chosen, setChosen] = useState<NoticePlace>('global');
   const count = ofTab + ofProgram;
-  // If another tab is shown since the choice, use the list of that tab.
+  // `chosen` may be the route of a tab that is no longer shown, so use the current one.
   const place = chosen === 'global' ? 'global' : route;
 
   const open = (): void => {

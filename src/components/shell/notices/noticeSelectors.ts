@@ -18,7 +18,9 @@ export interface PopUp {
   readonly notice: ListedNotice;
 }
 
-/** The newest unseen notice. Failures come before successes, then the current tab before the whole program. */
+/**
+ * The newest unseen notice. A failure comes before a success, and a notice of the current tab before one of the whole program.
+ */
 export const selectPopUp = createSelector(
   [
     selectErrorRoute,

@@ -54,7 +54,7 @@ export const TabStrip = () => {
     if (tab) closeTabs({ routes: [tab.route] });
   };
 
-  /** Wraps around at both ends. */
+  /** Shows the tab at `index`. Wraps around at both ends. */
   const select = (index: number): void => {
     dispatch(userActions.setCurrentTab((index + tabs.length) % tabs.length));
   };

@@ -16,7 +16,10 @@ const Button = styled(ButtonBase)(({ theme: { look, palette } }) => ({
 /** Debounce for resize events: by then the window manager has finished the change. */
 const CHANGED_MS = 150;
 
-/** Asks again after every resize, because the window can also be maximized without these buttons. */
+/**
+ * Returns whether the window is maximized, and a function that asks the main process again. Also asks after every resize, because
+ * the window can be maximized without these buttons.
+ */
 function useIsMaximized(): readonly [isMaximized: boolean, ask: () => void] {
   const [isMaximized, setIsMaximized] = useState(false);
   const ask = (): void => {

@@ -55,7 +55,7 @@ const Below = styled(Paper)(({ theme: { look, zIndex } }) => ({
   top: look.size.field + 4,
   right: 0,
   width: '100%',
-  // In a zoomed window, a filter needs more width than the search box has.
+  // In a zoomed window, the search box is narrower than the filter form needs.
   '&[role=dialog]': { minWidth: 560 },
   borderRadius: look.radius.floating,
 }));
@@ -125,7 +125,7 @@ export const SearchBox = ({ search }: { readonly search: Search }) => {
 
   const submit = (searchString: string): void => {
     setIsHistoryOpen(false);
-    // The box shows a summary of the active filter, which is no text to search for.
+    // Unchanged text may be only a summary of the active filter. Searching for it would remove the filter.
     if (isFiltered && searchString === applied) return;
     setText(searchString);
     dispatch(applySearch({ route, text: searchString }));
@@ -144,8 +144,8 @@ export const SearchBox = ({ search }: { readonly search: Search }) => {
   const toggleFilter = (): void => {
     setIsHistoryOpen(false);
     setIsFilterOpen(!isFilterOpen);
-    // Closing the filter by its own button also clears the search, except on screens with their own search text
-    // (`search.text`).
+    // On screens without `search.text`, such as the journal, the filter button also clears the search and the filter when it
+    // closes the form.
     if (isFilterOpen && applied && !search.text) dispatch(applySearch({ route, text: '' }));
   };
 

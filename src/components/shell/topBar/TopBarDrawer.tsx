@@ -53,8 +53,8 @@ export function TopBarDrawer({
   foot,
   children,
 }: TopBarDrawerProps) {
-  // Opens one render late. A panel that mounts open and closes at once, as on a change of tabs, would otherwise never unmount
-  // and cover the window invisibly.
+  // Opens one render late. Otherwise, a panel that is rendered open when another tab is shown, but closes before it has slid in,
+  // would never unmount and cover the window invisibly.
   const canOpen = useDeferredValue(true, false);
   useEffect(() => {
     if (!isOpen) return;

@@ -34,7 +34,8 @@ export function SignCertificateEditorBlock() {
   const route = useTabRoute();
   const { index, draft } = useProfileDraft();
   const { selectedCertificateOfSign: certificate, signatureStandard, settingsCMS, settingsCAdES } = draft;
-  // With CAdES-BES, only imported profiles have time stamps. For these, the form is shown so that they can be switched off.
+  // Only imported profiles have time stamps with CAdES-BES. For these, the form is shown, so that the user can switch the time
+  // stamps off.
   const hadStamps = useAppSelector(({ settings }) =>
     hasTimestamp(undefined, settings.settingsProfile[index]?.settingsCMS),
   );

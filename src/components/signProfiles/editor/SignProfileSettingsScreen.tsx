@@ -19,7 +19,10 @@ import { ResultPathSettings } from './ResultPathSettings';
 import { SignCertificateEditorBlock } from './SignCertificateEditorBlock';
 import { useProfileDraft } from './useProfileDraft';
 
-/** Leaves out the picture of the stamp. It is drawn whenever the stamp is shown, which is no change to the profile. */
+/**
+ * Leaves out the picture of the stamp when profiles are compared. It is drawn whenever the stamp is shown, which is no change to
+ * the profile.
+ */
 const withoutDrawing = (key: string, value: unknown): unknown =>
   ['pdfToImg', 'stampImage', 'stampSize', 'scaleImage'].includes(key) ? undefined : value;
 

@@ -15,7 +15,6 @@ interface SignProfileViewProps {
   readonly openEditProfile: () => void;
 }
 
-/** Shows a stored profile, read-only. */
 export function SignProfileView({ profile, openEditProfile }: SignProfileViewProps) {
   const { operationSign, operationArchiving, operationEncryption } = profile;
   const row = useId();

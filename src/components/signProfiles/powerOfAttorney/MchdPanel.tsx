@@ -20,7 +20,7 @@ export function MchdPanel() {
   const close = (): void => void dispatch(closePanel());
   const { ask, question } = useUnsavedQuestion(isChanged, close);
 
-  // Closes the panel, and with it the question, when the user switches to another tab.
+  // Closes the panel, and the question about unsaved changes, when the user switches to another tab.
   useLayoutEffect(() => () => void dispatch(closePanel()), [route, dispatch]);
 
   return (

@@ -52,7 +52,7 @@ export function MarkedAreaSettingsContent() {
         change({ area: placeArea(area, { [name]: value }) });
         return;
       }
-      // With "fitMockup", the height follows the contents of the stamp. A height typed by the user ends that.
+      // With "fitMockup", the height follows the contents of the stamp. If the user types a height, "fitArea" replaces it.
       const isFreed = name === 'height' && stamp.mockupSettings?.position === 'fitMockup';
       const resized = resizeArea(area, { [name]: value });
       // Resizing may change the distance from the edge, so the fields are updated. Those with invalid input stay for the user to

@@ -14,7 +14,6 @@ import { useStamp } from './useStamp';
 
 const CHOICES = { all: 'Все', some: 'Некоторые', last: 'Последняя' } as const;
 
-/** Which pages of a document get the stamp. */
 export function StampPagesSelector() {
   const dispatch = useAppDispatch();
   const { fullRoute, area, change } = useStamp();
@@ -39,7 +38,7 @@ export function StampPagesSelector() {
         pageNumbers: numbers,
       }),
     );
-    // Remembers the first page, so that "some" begins with it when it is chosen again.
+    // Remembers the first page. If the user chooses "all" and then "some" again, the field starts with it.
     if (selection === 'some') change({ area: { ...area, pageNumber: numbers[0] } });
   };
 

@@ -8,7 +8,10 @@ import { useStamp } from './useStamp';
 /** Waits until the user stops typing, because drawing a stamp is slow. */
 const PAUSE_MS = 500;
 
-/** Draws the preview of the stamp again when its settings change. Runs draw their own stamp. */
+/**
+ * Draws the preview of the stamp again when its settings change. Runs do not use the preview, but draw the stamp again for the
+ * signed files.
+ */
 export function useStampPreview(): void {
   const dispatch = useAppDispatch();
   const { fullRoute, stamp, area, certificate } = useStamp();

@@ -35,7 +35,7 @@ export const requestsSlice = createSlice({
   reducerPath: 'certificateRequest',
   initialState,
   reducers: {
-    /** Also selects the first template in the new tab. */
+    /** Increments the number for the next tab, and selects the first template in the new tab. */
     changeCertificateRequestTabIndex: (state) => {
       const [first] = state.certificateRequestTemplates;
       state.selectedCertReqTemplate[state.certificateRequestTabIndex++] = first!;

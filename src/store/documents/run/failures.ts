@@ -15,7 +15,10 @@ export type ResultRow = DocumentFileEntry & {
   readonly place?: string;
 };
 
-/** Removes what only the result list needs, before files are opened in another tab. Failed checks are repeated there. */
+/**
+ * Removes the fields that only the result list needs, before files are opened in another tab. Also removes the results of failed
+ * checks, so that the other tab repeats them.
+ */
 export const withoutResultFields = ({
   failure: _failure,
   place: _place,

@@ -34,9 +34,9 @@ const digestIn = ({ signProps }: DocumentFileEntry): string | undefined =>
   signProps?.find(({ contentDigest }) => contentDigest)?.contentDigest;
 
 /**
- * Returns the file that must stay as the user confirmed it. If a signature file gets a further signer, that is the signed
- * document, because other people may add their signatures in the meantime. If neither that document nor its digest is known, the
- * signature file itself must stay.
+ * Returns the file that must not have changed since the user confirmed it, or else its processing fails. If a signature is added
+ * to a signature file, that is only the signed document, because other people may add their signatures in the meantime. If
+ * neither that document nor its digest is known, it is the signature file itself.
  */
 function confirmedOf(file: DocumentFileEntry, { sign }: ProcessOperations): FileFacts | undefined {
   const { path, size, mtime, signProps: [signer] = [] } = file;

@@ -74,7 +74,10 @@ export function setPercentsOfProcessingLine(
   if (item) state.processedFiles[fullRoute] = withoutWaiting(state.processedFiles[fullRoute], [item.id]);
 }
 
-/** Removes only the first row with each id. Later rows with the same id are results. */
+/**
+ * Removes the rows of processed files. A result may have the id of its source file, but comes later in the list. So only the
+ * first row with each id is removed.
+ */
 function withoutWaiting(files: DocumentList = [], ids: readonly string[]): DocumentList {
   const done = new Set(ids);
   return files.filter(({ id }) => !done.delete(id));
@@ -116,7 +119,10 @@ const leavesOnlyArchive = ({ operations, settings }: RunSnapshot): boolean =>
 
 const undrafted = <T>(value: T): T => (isDraft(value) ? (original(value as object) as T) : value);
 
-/** Results of a secret document are secret, too, unless the run encrypts them. */
+/**
+ * Marks the results of a document that came from an encrypted file, because they are as secret as the document. Results that the
+ * run encrypts need no mark.
+ */
 const marked =
   ({ operations }: RunSnapshot, source: DocumentFileEntry | undefined) =>
   <File extends object>(file: File): File =>

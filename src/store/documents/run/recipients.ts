@@ -42,8 +42,8 @@ export function selectCertificatesOf(state: RootState, contact: LocalContact): r
 }
 
 /**
- * Returns unexpired certificates that have to be imported first and whose owners have no other one. A contact may have
- * certificates of several people, and these owners could not open the encrypted files.
+ * Returns the certificates of a contact that must be imported, or else their owners could not open the encrypted files. A contact
+ * may have certificates of several people. Leaves out expired certificates, and owners who have another one.
  */
 export function selectMissingOf(state: RootState, contact: LocalContact): readonly PkiItem[] {
   const owners = new Set(selectCertificatesOf(state, contact).map((one) => one.subjectFriendlyName));
@@ -69,7 +69,7 @@ export const checkRecipients =
     return dispatch(checkCertificates(people.flatMap(usableCertificates), isWanted));
   };
 
-/** "«Иванов Иван»: Сертификат отозван." */
+/** Returns a text such as "«Иванов Иван»: Сертификат отозван." */
 export const nameWithReason = ({ subjectFriendlyName, reason }: PkiItem): string =>
   `«${subjectFriendlyName}»${reason ? `: ${withFullStop(reason)}` : ''}`;
 

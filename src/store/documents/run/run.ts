@@ -19,7 +19,10 @@ export interface RunSnapshot {
   readonly isSignerMissing?: boolean;
   /** Certificates to encrypt for, including those of chosen contacts. */
   readonly recipients?: readonly PkiItem[];
-  /** Owners of chosen certificates that have to be imported first, because only their names are known. */
+  /**
+   * Owners of chosen certificates that must be imported before the run. Profiles of earlier versions have only the names of
+   * certificates.
+   */
   readonly missing?: readonly string[];
   /** Names of chosen contacts for whom nothing can be encrypted. */
   readonly unreachable?: readonly string[];
@@ -31,7 +34,6 @@ export interface RunSnapshot {
   readonly pathToFileStorage: string;
 }
 
-/** Result of processing one file. */
 export interface FileOutcome {
   /** Id of the source file. */
   readonly id: string;

@@ -45,8 +45,8 @@ export const runFileProcessing =
 
     dispatch(documentsActions.beginRun({ fullRoute, order }));
     if (selectCommand(getState(), 'signAndEncrypt', order.key)) {
-      // From now on, closing the window must not cancel the command. Errors do not matter: a worker that has crashed has lost the
-      // command as well.
+      // The run no longer needs the user, so closing the window must not cancel the command of the web service. Ignore errors: if
+      // the worker has crashed, it has lost the command as well.
       invokeBackend('noteServed', order.key).catch(() => {});
     }
     const stamp = await drawnStamp(order, drawStamp, tell);

@@ -22,8 +22,8 @@ export interface StableRunSnapshot {
   /** Names of documents that have changed since the user saw them in the list. */
   readonly changed: readonly string[];
   /**
-   * Only for runs that encrypt without signing. If a run signs, `findWarnings` is called after the user has confirmed the
-   * documents.
+   * What `findWarnings` has found, if the run encrypts without signing. If it signs, `findWarnings` is called later, after the
+   * user has confirmed the documents.
    */
   readonly warnings: RunWarnings;
 }

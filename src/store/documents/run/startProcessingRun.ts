@@ -31,7 +31,6 @@ interface Attempt {
   readonly drawStamp: DrawStamp;
   /** Called with the problem that the user has to correct first. */
   readonly refuse?: (problem: string) => void;
-  /** Cancels the attempt. */
   readonly signal?: AbortSignal;
 }
 
@@ -70,7 +69,7 @@ export const startProcessingRun =
       const problem = validateSignAndEncryptRun(order, {
         providerInfo,
         platform: systemInfo.platform,
-        // Without this check, each document would fail as if it were missing itself.
+        // Do not start if the folder for the results is missing, or else each document would fail as if it were missing itself.
         isFolderMissing: settled.isFolderMissing,
         areFilesToCome: isIncomplete || areFilesToCome(route),
       });

@@ -37,11 +37,10 @@ export function changeOpenSettingsPanel(
 export interface MarkedAreaChange extends Omit<StampAreaSettings, 'pdfMarkedArea'> {
   readonly fullRoute: string;
   readonly area: PdfMarkedArea;
-  /** Replaces the old area and all its settings. */
+  /** Adds a new area. A tab has only one area of each type, so the old one is deleted with all its settings. */
   readonly addArea?: boolean;
 }
 
-/** Rounds to hundredths. */
 const rounded = (dimensions?: Partial<AreaDimensions>): Partial<AreaDimensions> | undefined =>
   dimensions &&
   Object.fromEntries(Object.entries(dimensions).map(([name, value]) => [name, roundToFixed(value, 2)]));

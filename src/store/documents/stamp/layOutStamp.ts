@@ -13,7 +13,7 @@ const HEAD_HEIGHT = 48 * POINTS_A_PIXEL;
 const LOGO_WIDTH = 64 * POINTS_A_PIXEL;
 const BORDER = 4;
 
-/** Factors by which side columns widen the stamp. Each column takes a quarter of the total width. */
+/** Factors by which side columns widen the stamp, to leave room for its text. Each column takes a quarter of the total width. */
 const WIDENED = { default: 1, left: 1.5, right: 1.5, leftAndRight: 2 };
 
 /** Estimates the size of a stamp from the number of letters in its lines, without drawing it. */
@@ -68,7 +68,8 @@ const SPARE_PART = 0.04;
 const LONGEST_SIDE = 1600;
 
 /**
- * Returns the smallest size with the proportions of the area and room for all lines, which makes the text as large as possible.
+ * Returns the smallest size that has the proportions of the area and room for all lines. The stamp is then scaled to the area, so
+ * the smallest size gives the largest text.
  */
 function fill(
   area: Size,

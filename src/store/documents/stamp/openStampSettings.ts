@@ -1,7 +1,6 @@
 import { documentsActions } from '../documentsSlice';
 import type { AppThunk } from '../../state';
 
-/** Opens the panel that sets up the stamp of a tab. */
 export const openStampSettings =
   (fullRoute: string): AppThunk =>
   (dispatch) => {

@@ -14,8 +14,8 @@ function withFindings(files: DocumentList, earlier: DocumentList): DocumentList 
   const [now, before] = [byPath(files), byPath(earlier)];
   const hasChanged = (path: string): boolean => {
     const [current, old] = [now.get(path), before.get(path)];
-    // Compare ids as well, because a path may now belong to another letter's attachment. Little more than the size of an
-    // attachment is known, and that may be the same.
+    // Compare ids as well, because a path may now belong to another letter's attachment. `factsDiffer` could miss that: it can
+    // compare little more than the sizes of attachments, and these may be equal.
     return current?.id !== old?.id || (current && old ? factsDiffer(old, current) : false);
   };
   return files.map((listed) => {
@@ -43,8 +43,8 @@ export function saveLocalDocuments(state: DocumentsState, files: DocumentList): 
 export function saveAttachedDocuments(state: DocumentsState, files: DocumentList): void {
   const earlier = withoutDraftProxy(state.attachedDocuments);
   const before = byPath(earlier);
-  // A path may now belong to another letter's attachment, so its record is replaced. No other list has these paths, so none needs
-  // the old record.
+  // Record new attachments as seen. Some may have the path of an attachment that was deleted with its letter, and must not be
+  // compared with that one. Other lists do not contain these paths.
   noteSeen(state, { files: files.filter(({ id, path }) => before.get(path)?.id !== id) });
   state.attachedDocuments = withFindings(files, earlier);
 }

@@ -3,7 +3,10 @@ import type { PkiItem } from '../../../types/pkiItem';
 import type { OCSPProps } from '../../../types/signatures';
 import type { DocumentsState } from '../documentsState';
 
-/** Reducers for the signature report of a file. Each detail that is open, one inside another, has an entry of its own. */
+/**
+ * Reducers for the signature report of a file. Details are opened one inside another, such as a certificate inside a signature.
+ * Each one is stored in a field of its own.
+ */
 
 interface Opened<T> {
   readonly fullRoute: string;

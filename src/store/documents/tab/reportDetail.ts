@@ -59,8 +59,8 @@ export function findDetail(
 }
 
 /**
- * Goes back one level: from a detail to its signature, and from there to the list of signatures. If the file has only one
- * signature, returns straight to the report.
+ * Goes back one level in the signature report: from a detail, such as a certificate, to its signature, and from there to the list
+ * of signatures. A single signature is shown in the report itself, so its details lead straight back there.
  */
 export const stepBack =
   (route: string): AppThunk =>

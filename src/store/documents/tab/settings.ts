@@ -26,7 +26,7 @@ export type SettingsChange = { readonly index: string } & Omit<
   'signCertificate' | 'encryptCertificates' | 'contacts'
 >;
 
-/** Whether an empty or false value leaves the setting unchanged. */
+/** If true, `changeProcessSettings` ignores an empty or false value for this setting, and the old value stays. */
 const IS_KEPT_WHEN_EMPTY: Readonly<Record<Exclude<keyof SettingsChange, 'index' | 'pin'>, boolean>> = {
   signProfile: false,
   signatureStandard: true,

@@ -34,7 +34,7 @@ export function decryptedDocuments(nodes: Nodes): (signature: string) => Expecte
     const places = [document, withoutNumbers(document)];
     const own = decrypted.get(document);
     if (own !== undefined) return { places, documents: [own] };
-    // An encrypted signature may belong to a document that is not encrypted.
+    // An encrypted signature may belong to a document that is not encrypted, so also look beside the encrypted signature.
     const candidates = [place && document, decrypted.get(withoutNumbers(document))];
     return { places, documents: candidates.filter((path) => path !== undefined) };
   };

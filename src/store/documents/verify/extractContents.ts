@@ -34,7 +34,10 @@ function stepOf({ extname }: DocumentFileEntry): keyof StepMarks {
   return isFileArchived(extname) ? 'unzipStatus' : 'removeSign';
 }
 
-/** Whether the file is encrypted or an archive. Only size and times tell whether such a file has changed. */
+/**
+ * Whether the file is encrypted or an archive. Such a file has no signatures to check, so only size and times tell whether it has
+ * changed.
+ */
 const isClosed = ({ extname }: DocumentFileEntry): boolean => !isAnySignExtension(extname);
 
 const selectFiles = ({ documents }: RootState, fullRoute: string, ids: ReadonlySet<string>): DocumentList =>

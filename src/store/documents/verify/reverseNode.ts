@@ -11,7 +11,10 @@ export interface ReverseNode {
   readonly level: number;
   /** Id of the top-level file of the branch. */
   readonly firstLevelId: string;
-  /** False while the step runs, true when it has ended. The same holds for the next two fields. */
+  /**
+   * Progress of decryption: false while it runs, true when it has ended. The next two fields are the same for unpacking and for
+   * removing the signature.
+   */
   readonly encryptStatus?: boolean;
   readonly unzipStatus?: boolean;
   readonly removeSign?: boolean;

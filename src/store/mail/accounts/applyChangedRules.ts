@@ -12,7 +12,7 @@ const contentOf = ({ id, name, isAtLeastOne, conditions, action }: MailProcessin
 
 /**
  * Returns the enabled rules with `applyToExisting` that are new or changed. A rule that was only switched on again counts only if
- * the user has also saved its form (`saved` holds the ids), or else they may have forgotten that option.
+ * the user has also saved its form (`saved` holds the ids). Otherwise they may have forgotten that the rule has this option.
  */
 function rulesToApply(
   before: readonly MailProcessingRule[],

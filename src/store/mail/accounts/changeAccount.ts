@@ -41,7 +41,7 @@ const replaceAccount =
     dispatch(mailAccountsActions.saveMailAccount(changed));
   };
 
-/** Shows the stored account, unless a newer change is being saved: that one would disappear for a moment. */
+/** Shows the stored account, unless a newer change is being saved, which would disappear from the window for a moment. */
 const showStored =
   (id: number, turn: Promise<unknown>): AppThunk<Promise<void>> =>
   async (dispatch) => {

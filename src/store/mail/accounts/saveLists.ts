@@ -19,8 +19,8 @@ interface ListPlace<Item> {
 }
 
 /**
- * Applies `change` to the shown list at once, and to the stored list when its turn comes. So it never overwrites other changes
- * that the window did not show yet.
+ * Applies `change` to the shown list at once, and to the stored list after earlier saves of the account. The stored list is read
+ * again for that, so that changes which the window does not show yet are not overwritten.
  */
 const saveList =
   <Item>({ read, put, write }: ListPlace<Item>) =>

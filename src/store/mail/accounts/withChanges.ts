@@ -9,7 +9,6 @@ export interface AccountChanges extends Pick<MailAccountRecord, 'mailAccountSign
   readonly mailAccountCommonParams?: Fields<'mailAccountCommonParams'>;
 }
 
-/** Merges the changes into the account; all other fields stay. */
 export const withChanges = (account: MailAccountRecord, changes: AccountChanges): MailAccountRecord => ({
   ...account,
   mailAccountConnectionParams: {

@@ -12,8 +12,8 @@ import type { AttachedFile } from '../messagesState';
 import { type NewLetter, openNewLetter, protectionOf } from './openNewLetter';
 
 /**
- * Opens a new letter from outside the mail screen. If there is no mail account, the tab of `route` shows an error with
- * `service` as its section.
+ * Opens a new letter from outside the mail screen. If there is no mail account, shows an error in the tab of `route`. `service`
+ * is the section of the program under which the journal lists that error.
  */
 export const beginLetter =
   (route: string, letter: NewLetter, service: Section = SECTION.documents): AppThunk =>

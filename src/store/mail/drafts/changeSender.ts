@@ -6,7 +6,7 @@ import { defaultOptionsOf } from './openNewLetter';
 
 /**
  * Changes the account that sends a letter being written, and with it the mail signature. The default options of the new account
- * (signing, encryption, receipts) are only switched on, never off.
+ * (signing, encryption, receipts) are only switched on, never off, so that options which the user has chosen stay.
  */
 export const changeSender =
   (index: string, account: MailAccountRecord): AppThunk =>

@@ -35,8 +35,8 @@ const tabOf = ({ user }: RootState, index: string): UserTab | undefined =>
   user.userTabs.find(({ route }) => [`/message/:${index}`, `/messageDraft/:${index}`].includes(route));
 
 /**
- * Ends the autosave of a closed letter, and deletes its recovery note, state and editors. If a web service has requested the
- * letter, the service is told whether it was sent.
+ * Ends the autosave of a closed letter, and deletes its state, its editors and its copy for recovery after a crash. If a web
+ * service has requested the letter, the service is told whether it was sent.
  */
 const forget =
   (index: string): AppThunk =>
@@ -73,8 +73,8 @@ export const keepAllDrafts = (): AppThunk<Promise<void>> => async (dispatch, get
 };
 
 /**
- * Stores a letter before the program ends. Returns false if that fails; its tab shows the reason. If the user ends the program
- * again without changing the letter, it is given up.
+ * Stores a letter before the program ends. If that fails, shows the reason in its tab and returns false, so that the program
+ * stays open. If the user ends the program again without changing the letter, returns true although it is not stored.
  */
 const keepAtEnd =
   (index: string, now: DraftSnapshot | undefined): AppThunk<Promise<boolean>> =>
@@ -94,14 +94,15 @@ const keepAtEnd =
   };
 
 /**
- * Stores a letter after its tab was closed. If it cannot be stored or sent, the tab opens again with the reason. If the user
- * then closes it without a change and storing fails again, the letter is given up.
+ * Stores a letter after its tab was closed. If it cannot be stored or sent, the tab opens again with the reason. If the user then
+ * closes it without a change and storing fails again, the letter is discarded.
  */
 export const closeDraft =
   (index: string, route: string): AppThunk<Promise<void>> =>
   async (dispatch) => {
     const now = dispatch(readLetter(index));
-    // Keep the temporary copies of attached files: the state of the tab is deleted before large ones have been read.
+    // Keep the temporary copies of attached files. They would otherwise be deleted with the state of the tab, while large files
+    // are still being read.
     dispatch(messagesActions.holdFiles({ index, files: now?.files }));
     const messageId = now?.draft.message.Message_ID ?? '';
     const settling = dispatch(settle(index, route, now));
@@ -111,7 +112,7 @@ export const closeDraft =
     dispatch(messagesActions.holdFiles({ index }));
   };
 
-/** Letters being closed of which this stored draft is a version, found by row id or by Message-ID. */
+/** Returns those letters in `closing` that the given draft is a stored version of. Their row ids or Message-IDs are the same. */
 const closingVersions = ({ id, Message_ID }: NotedRow) =>
   [...closing].filter(
     ([index, { messageId, now }]) =>

@@ -5,8 +5,8 @@ import { loadUserParam, saveUserParam } from '../../requests/userParams';
 import type { ChosenSign, MessageDraft } from '../messagesState';
 
 /**
- * Data that is stored beside a draft and not in it. Quoted letters and the mail signature are only added to the text when the
- * letter is sent.
+ * Data that is stored beside a draft, because the draft itself lacks it: quoted letters and the mail signature are only added to
+ * the text when the letter is sent.
  */
 export interface DraftMetadata extends Pick<MessageDraft, 'quotedIds' | 'isTextSeen'> {
   readonly sign?: ChosenSign;
@@ -25,8 +25,8 @@ interface Note extends DraftMetadata {
 
 const PARAM = 'besideDrafts';
 /**
- * Above this number of notes, those of deleted drafts are removed. They pile up because a note stays when another program deletes
- * its draft.
+ * Maximum number of stored notes before those of deleted drafts are removed. A note (the metadata of one draft) stays when
+ * another program deletes its draft.
  */
 const MANY = 200;
 
@@ -88,8 +88,8 @@ export async function loadDraftMetadata(draft: Row): Promise<DraftMetadata> {
   if (own) return own;
   const alike = notes.filter(({ messageId }) => messageId && messageId === draft.Message_ID);
   if (alike.length === 0) return {};
-  // If the server has renumbered its letters, the draft has a new row, and its note is the one whose row no longer exists.
-  // Copies made by other programs have no note.
+  // This row has no note. If the server has renumbered its letters, the draft got a new row, and its note is the only one whose
+  // row no longer exists. Otherwise the draft may be a copy made by another program, which never had a note.
   const there = new Set((await lettersOf(alike)).map(({ id }) => id));
   const [moved, ...others] = alike.filter(({ row }) => !there.has(row));
   const encrypt = alike.some(({ protection }) => protection?.encrypt);

@@ -7,7 +7,10 @@ export interface DraftSnapshot {
   readonly draft: MessageDraft;
   readonly files: readonly AttachedFile[];
   readonly sign?: ChosenSign;
-  /** HTML of the mail signature if it was written for this letter alone, so that the user could not choose it again. */
+  /**
+   * HTML of the mail signature if it was written for this letter alone. The user could not choose it again, so a change of it
+   * must be saved with the draft.
+   */
   readonly ownSign?: string;
 }
 
@@ -27,15 +30,15 @@ export const isFileRecoverable = (index: string, file: AttachedFile): boolean =>
 const transfers = new Map<string, readonly string[]>();
 
 /**
- * Keys of the notes from which letters were recovered, by letter. The old note is deleted when a new one is complete or none is
- * needed.
+ * Maps the key of a letter that was recovered after a crash to its key from before the crash. The copy under the old key is
+ * deleted when the copy under the new one is complete, or when none is needed.
  */
 const formerKeys = new Map<string, string>();
 
 /** In characters. Files are transferred in parts, so that the window responds to keys and clicks in between. */
 const PART_LENGTH = 1_000_000;
 
-/** After a failed transfer, the retry waits one millisecond for this many characters. */
+/** Determines the delay before files are transferred again after a failure: one millisecond for this many characters. */
 const REPEATED_PER_MS = 1000;
 
 export async function saveRecoveryNote(index: string, now: DraftSnapshot): Promise<void> {
@@ -50,23 +53,24 @@ export async function saveRecoveryNote(index: string, now: DraftSnapshot): Promi
   const enclosed = isSameEnclosed ? undefined : JSON.stringify({ files: now.files, resendContent });
   try {
     if (enclosed === undefined) await invokeBackend('noteUnfinishedLetter', { key: index, letter });
-    // Delete the recovered note only after the new one has its files and quoted text.
+    // Delete the copy from before a crash (`forgetFormer`) only after the new one has its files and quoted text.
     else if (await transferEnclosed(index, letter, enclosed)) {
       notedFiles.set(index, now.files);
       forgetFormer(index);
     }
   } catch (error) {
-    // Keep an entry in `noted`, so that an older note is deleted with the letter. But change the entry, so that the next
-    // autosave tries again.
+    // The entry in `noted` must stay, or else `deleteRecoveryNote` would not delete an older copy in the database. Its `draft`
+    // becomes another object, so that the next autosave notices a difference and stores the letter again.
     const writeAgain = (known: Partial<DraftSnapshot>) => void (noted.has(index) && noted.set(index, known));
     writeAgain({ ...now, draft: { ...now.draft } });
-    // Transferring large files blocks the window, so the retry waits: on a full disk, every attempt would fail.
+    // Transfer files again only after a delay. On a full disk, each attempt would fail, and the transfer of large files blocks
+    // the window.
     if (enclosed) setTimeout(() => writeAgain({}), enclosed.length / REPEATED_PER_MS);
     console.error(error);
   }
 }
 
-/** Stores a letter under its new key after it was recovered from a crash. This replaces the note under `formerKey`. */
+/** Stores a letter that was recovered after a crash under its new key `index`, then deletes the copy under `formerKey`. */
 export function replaceRecoveryNote(formerKey: string, index: string, now: DraftSnapshot): Promise<void> {
   formerKeys.set(index, formerKey);
   return saveRecoveryNote(index, now);
@@ -110,7 +114,7 @@ function splitIntoParts(text: string): readonly string[] {
   return parts;
 }
 
-/** Deletes the recovery note when the letter is stored as a draft, sent or given up. */
+/** Deletes the copy for recovery after a crash. Called when the letter is stored as a draft, sent or discarded. */
 export function deleteRecoveryNote(index: string): void {
   transfers.delete(index);
   notedFiles.delete(index);
@@ -125,6 +129,7 @@ export function parseRecoveryNote({ letter, enclosed }: UnfinishedLetter): Draft
   const { files, resendContent } = JSON.parse(enclosed) as Pick<DraftSnapshot, 'files'> & {
     resendContent?: string;
   };
-  // The quoted text is stored separately, so after a crash it may still have hidden text that must be removed.
+  // `isQuoteSeen` (hidden text is removed from the quotation) is stored before the quoted text itself. The crash may have come
+  // between the two, so hidden text must be removed again.
   return { draft: { ...draft, resendContent, isQuoteSeen: false }, files, sign };
 }

@@ -44,8 +44,8 @@ type ManyEmails = Pick<EmailsChange, 'index' | 'type'> & { readonly emails: read
 const addressIn = (entry: string): string => (/<([^<>]*)>\s*$/.exec(entry)?.[1] ?? entry).toLowerCase();
 
 /**
- * Applies a change to a list of recipients without listing an address twice. The present entry stays, because it may name one of
- * several people who share the address.
+ * Applies a change to a list of recipients without listing an address twice. The recipient who is already listed with the address
+ * stays, because that entry may name one of several people who share it.
  */
 function changedEmails(list: readonly string[], { action, email, entry }: EmailsChange): readonly string[] {
   const has = (one: string): boolean => addressIn(one) === addressIn(email);
@@ -78,7 +78,6 @@ const placeOf = ({ path, name }: AttachedFile): string => `${path}\n${name}`;
 
 /** Reducers for letters being written. The code that opens, saves and sends letters is in the other files of this folder. */
 export const draftReducers = {
-  /** Adds a draft or replaces it. */
   saveMessageDraft: by((state: State, { index, draft }: OfDraft & { readonly draft: MessageDraft }) => {
     state.messageDrafts[index] = draft;
   }),
@@ -95,7 +94,6 @@ export const draftReducers = {
   saveMessageSubject: changingMessage<OfDraft & { readonly subject: string }>(({ subject }) => ({
     Subject: subject,
   })),
-  /** Stores the text from the editor. */
   saveMessageText: changingDraft<OfDraft & { readonly text: string; readonly textHtml: string }>(
     ({ message }, { text, textHtml }) => ({
       message: { ...message, preview: text, content: textHtml },

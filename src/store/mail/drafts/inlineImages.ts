@@ -38,7 +38,8 @@ export async function attachmentsFor(
   for (const { name, content: bytes, contentId } of files) {
     if (!contentId) continue;
     const add = (sentAs: string) => pictures.set(sentAs, { name, content: bytes ?? '', contentId: sentAs });
-    // Text copied from the quoted letter shows its pictures without `?letter=`, so compare the address in both forms.
+    // The `contentId` of a picture from a quoted letter is like "logo?letter=5". Text that the user has copied from the quotation
+    // shows the same picture as "logo", so look for both.
     const { cid = contentId } = parseCidAddress(`cid:${contentId}`) ?? {};
     if (own!(cid)) add(cid);
     if (ofOthers!(contentId) || own!(contentId)) add(copiedImageCid(contentId));

@@ -9,8 +9,8 @@ import { autosaveDraft } from './saveDraft';
 import { isFileRecoverable } from './draftRecovery';
 
 /**
- * Adds an inserted picture to the files of its letter, because the database table that it is stored in is lost when the program
- * ends. Must be called before the text shows the picture, or else the text could be stored without it.
+ * Adds an inserted picture to the files of its letter, because the database table that the window shows it from is empty after a
+ * restart. Must be called before the text shows the picture, or else the text could be stored without it.
  */
 export const attachInsertedPicture =
   (index: string, cid: string): AppThunk<Promise<void>> =>
@@ -41,8 +41,8 @@ export async function restoreInsertedPictures(
 const PASTED = /^data:image\/(png|jpe?g|gif|webp|bmp);base64,/i;
 
 /**
- * Stores a picture that was pasted as a "data:" address and returns its "cid:" address. Returns undefined if the picture is not
- * stored for recovery yet, because a crash would lose it.
+ * Stores a picture that was pasted as a "data:" address and returns the "cid:" address that replaces it in the text. Returns
+ * undefined if a crash could still lose the stored picture: the text must then keep the "data:" address, which contains it.
  */
 export const storePasted =
   (index: string, address: string): AppThunk<Promise<string | undefined>> =>

@@ -44,7 +44,7 @@ function rename(html: string, change: (cid: string) => string): string {
   return isChanged ? write() : html;
 }
 
-/** Adds `?letter=ID` to the addresses of pictures, so that the text can be shown inside another letter. */
+/** Adds `?letter=ID` to the addresses of pictures, so that they still refer to this letter when another one quotes it. */
 export const picturesWithLetter = (html: string, previewId: number): string =>
   rename(html, (cid) => addLetterToCid(cid, previewId));
 

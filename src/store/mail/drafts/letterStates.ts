@@ -5,7 +5,10 @@ export type DraftRow = Pick<MailMessage, 'id' | 'Folder_ID' | 'Message_ID'>;
 /** The last stored version of a letter, or its initial state if it was never stored. */
 interface Kept {
   readonly print: string;
-  /** Whether the stored draft was to be encrypted, and so is kept off the server; undefined if there is none. */
+  /**
+   * Whether the stored draft is to be encrypted when it is sent. Such a draft is not stored on the server. Undefined if no draft
+   * is stored.
+   */
   readonly encrypt?: boolean;
   /** Ids of the stored draft. */
   readonly row?: DraftRow;
@@ -18,16 +21,19 @@ export interface LetterState {
   readonly saving?: Promise<unknown>;
   /** Set while the letter is being sent, and kept if that succeeds. Resolves to whether it was sent. */
   readonly sending?: Promise<boolean>;
-  /** A sent letter leaves no draft when its tab is closed. */
+  /** The letter was sent, so no draft is stored when its tab is closed. */
   readonly isSent?: boolean;
   /** The timer of `startAutosave`. */
   readonly noting?: ReturnType<typeof setInterval>;
   /**
-   * Fingerprint of the letter when it could not be stored on closing its tab. If it is unchanged the next time, the letter is
-   * given up.
+   * Fingerprint of the letter when its tab was closed but it could not be stored. If the user closes the tab again without a
+   * change, the letter is discarded.
    */
   readonly refused?: string;
-  /** Like `refused`, but for the end of the program. */
+  /**
+   * Fingerprint of the letter when the program was to end but the letter could not be stored. If the user ends the program again
+   * without a change, it ends without storing the letter.
+   */
   readonly refusedAtEnd?: string;
 }
 

@@ -47,7 +47,6 @@ export const protectionOf = (
 ): Pick<NewLetter, 'encrypt'> =>
   taken.some(({ isDecrypted, wasEncrypted }) => isDecrypted || wasEncrypted) ? { encrypt: true } : {};
 
-/** Opens a new letter in its own tab. */
 export const openNewLetter =
   (
     {

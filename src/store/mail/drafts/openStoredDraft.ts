@@ -99,8 +99,8 @@ async function asNewLetter(state: RootState, letter: MailMessage, isDraft: boole
 }
 
 /**
- * Loads a draft with its attachments and metadata. Rejects if the text or an attachment cannot be read, because the next save
- * would replace the intact draft. Returns what went wrong with the quoted letters.
+ * Loads a draft with its attachments and metadata. Rejects if the text or an attachment cannot be read, because saving the
+ * incomplete draft would replace the intact one. Returns what went wrong with the quoted letters.
  */
 const loadDraft =
   (index: string, id: number): AppThunk<Promise<Quote['failures']>> =>
@@ -122,8 +122,8 @@ const loadDraft =
     }
     const isDraft = ((row.allFlags ?? 0) & MessageFlag.MessageFlagDraft) !== 0;
     const { quotedIds: noted, isTextSeen, sign: signature, protection } = await loadDraftMetadata(letter);
-    // Trust `isTextSeen` only for drafts stored by this program, which have no `verifyTime`. A draft from the server may have
-    // other text, and a sent letter also contains what it quotes.
+    // Trust `isTextSeen` (the text has no hidden parts) only for drafts stored by this program, which have no `verifyTime`. A
+    // draft from the server may have other text, and a sent letter also contains what it quotes.
     const isOwn = isTextSeen && isDraft && Boolean(row.signingTime) && !row.verifyTime;
     const {
       files = [],

@@ -40,7 +40,7 @@ export const nameOf = ({ name, middleName, surname }: LocalContact): string =>
 export const wholeNameOf = ({ name, middleName, surname }: LocalContact): string =>
   [name, middleName, surname].filter(Boolean).join(' ');
 
-/** Returns an empty string for an address in place of a name, because it does not tell who its owner is. */
+/** Returns an empty string if `name` is an e-mail address, which does not tell who the person is. */
 export const withoutAddress = (name: string): string => (name.includes('@') ? '' : name);
 
 /** The name of the person, or else of the organization. */
@@ -70,13 +70,13 @@ export const isEqualName = (one: NameWords, other: NameWords): boolean =>
 export const isSameName = (one: NameWords, other: NameWords): boolean =>
   saysAll(one, other) || saysAll(other, one);
 
-/** The longer of two names that are the same, or the only one that has words. */
+/** Returns the name with more words: "Белова Анна Викторовна" instead of "Анна Белова". */
 export const fullerName = (one: NameWords, other: NameWords): NameWords =>
   one.length < other.length ? other : one;
 
 /**
- * Whether two names mean the same person among those with the given names. "Иван" is not "Иван Петров" where there is also an
- * "Иван Сидоров".
+ * Whether two names mean the same person. `among` are the names of all people in question: "Иван" is not "Иван Петров" if there
+ * is also an "Иван Сидоров".
  */
 export function isSamePerson(one: NameWords, other: NameWords, among: readonly NameWords[]): boolean {
   if (!isSameName(one, other)) return false;
@@ -95,7 +95,10 @@ export const ownersOf = ({ subjectFriendlyName = '', subjectName = '' }: PkiItem
     Array.from(subjectName.matchAll(/^(?:SN|G)=(.+)$/gm), ([, part]) => part!).join(' '),
   ].map(wordsOf);
 
-/** The composer shows 40 characters of a name. Another person's name further back would not be seen, so it must not count. */
+/**
+ * The part of a name that the composer shows: 40 characters. Words after it do not count, because the user would not see that
+ * they name another person.
+ */
 const IN_VIEW = /^.{0,40}(?![\p{L}\p{M}\p{N}])/su;
 
 export const titleInView = (contact: ContactEntry): NameWords =>
@@ -234,7 +237,7 @@ export function selectNameAt(state: RootState, contact: ContactEntry, email: str
   return meant && isSameName(fullNameOf(meant), wordsOf(whole)) ? name : whole;
 }
 
-/** How the composer shows a recipient: by the contact's name if the letter means the contact, or else as the letter does. */
+/** Returns how the composer shows a recipient: by the name of their contact or, if no contact is found, as in the letter. */
 export function selectShownAs(state: RootState, entry: string): string {
   const { email, shown } = parseRecipient(entry);
   const { contact } = selectAddressee(state, entry);

@@ -5,8 +5,8 @@ const WITH_GAP = new Set(['P', 'H1', 'H2', 'H3', 'H4', 'H5', 'H6', 'UL', 'OL', '
 const LINES = new Set(['DIV', 'TR', 'HR']);
 
 /**
- * Placeholders for line breaks: END ends a line, and several count as one; GAP also leaves a blank line. EMPTY replaces a
- * `<br>` at the end of a block, which only has an effect if the line is otherwise empty.
+ * Placeholders for line breaks. END ends a line, and several in a row end only one. GAP also leaves a blank line. EMPTY stands
+ * for a `<br>` at the end of a block: `<div><br></div>` is a blank line, but `<div>text<br></div>` is a single line.
  */
 const [END, GAP, EMPTY] = ['\u0001', '\u0002', '\u0003'];
 

@@ -58,7 +58,10 @@ interface Held {
   readonly contact: ContactEntry;
   readonly certificate: PkiItem;
   readonly answer?: Answer;
-  /** The contact has only the name of the certificate, and the certificate store does not have it either. */
+  /**
+   * The certificate itself is missing: earlier versions stored only its name in the contact, and the certificate store does not
+   * have it either.
+   */
   readonly isMissing?: boolean;
 }
 
@@ -182,7 +185,10 @@ function doubtOf({ email, shown }: Recipient, { certificate, answer }: Held): Do
   };
 }
 
-/** All valid certificates of the recipient are used. If there are none, the user is asked before any other one is. */
+/**
+ * Chooses the certificates to encrypt with: all valid ones of the recipient. If there are none, chooses the best other one with a
+ * `doubt`, which the user is asked about before the letter is sent.
+ */
 function choose(
   recipient: Recipient,
   people: readonly ContactEntry[],

@@ -64,8 +64,8 @@ export const fingerprint = ({ draft: { message }, files, ownSign }: DraftSnapsho
 };
 
 /**
- * Whether the stored draft is up to date. It is not if encryption was switched on or off since, because only unencrypted letters
- * may have their draft on the server, or if the draft was deleted with its account.
+ * Whether the stored draft is up to date. It must be stored again if `encrypt` has changed, because only drafts that are not to
+ * be encrypted may be on the server, or if it was deleted with its account.
  */
 const isKept = (state: RootState, index: string, now: DraftSnapshot): boolean => {
   const { print, encrypt = now.draft.encrypt, row = now.draft.message } = letterState(index).kept ?? {};
@@ -119,7 +119,7 @@ const keep =
     const message = { ...now.draft.message, id, Folder_ID, Message_ID };
     const content = message.content ?? '';
     const attaches = await attachmentsFor(now.files, { content, msgId: id || undefined });
-    // Store this first, or else a crash could leave a draft that is not marked for encryption.
+    // Store the metadata before the draft, or else a crash could leave a draft that is not marked for encryption.
     if (encrypt) await noteBeside(message, now);
     const { data, errorMsgs } = await storeDraft({
       message: { ...message, content: withCarriedPictures(content) },
@@ -157,8 +157,8 @@ export const saveChanged =
   (index: string, now: DraftSnapshot | undefined, isBeingSent = false): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     if (!now || letterState(index).isSent) return;
-    // If another computer has sent an earlier version, servers would take this one for the same letter. Saving it again gives
-    // it a new Message-ID.
+    // Another computer may have sent an earlier version of this draft. With the same Message-ID, servers would take both for one
+    // letter. Saving the draft again gives it a new Message-ID.
     const canBeSent = async (row: DraftRow) => Boolean(row.id) && !(await isMessageIdShared(row));
     const isSafe = async () =>
       isKept(getState(), index, now) && (!isBeingSent || canBeSent(dispatch(lastVersion(index, now))));
@@ -189,7 +189,7 @@ export const keepBeforeSending =
 const isOpenElsewhere = (index: string, { draft }: DraftSnapshot): boolean =>
   draft.encrypt && letterState(index).kept?.encrypt === false;
 
-/** Protects the letter from a crash with a recovery note. Saves the draft itself if the server may have it unencrypted. */
+/** Stores a copy of the letter for recovery after a crash. Saves the draft itself if the server may have it unencrypted. */
 export const autosaveDraft =
   (index: string): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
@@ -219,7 +219,7 @@ export const startAutosave =
 export const saveDraftOnLeaving =
   (index: string, route: string): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
-    // Skip a letter that is being sent or closed, because both store it themselves.
+    // Skip a letter that is being sent, or whose tab is closed: `sendLetter` and `closeDraft` store it.
     const isOpen = getState().user.userTabs.some((tab) => tab.route === route);
     if (!isOpen || letterState(index).sending) return;
     await dispatch(withFailureNotice(route, () => dispatch(saveChanged(index, dispatch(readLetter(index))))));

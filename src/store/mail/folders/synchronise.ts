@@ -38,8 +38,8 @@ export const applySyncChanges =
   };
 
 /**
- * Whether only the backend worker checks the signer again (`reverifySigners`): true for outdated letters that are collapsed in
- * their conversation. An expanded letter is checked by `verifyOrDecryptMessage`.
+ * Whether only the backend worker checks the signer again (`reverifySigners`). It does so for letters with an outdated verdict
+ * that are collapsed in their conversation. Expanded letters are checked by `verifyOrDecryptMessage`.
  */
 const isJudgedByStore = ({ isSigned, isOutdated, reVerifyed, isBeingChecked }: MailMessage): boolean =>
   isSigned && Boolean(isOutdated) && !reVerifyed && !isBeingChecked;
@@ -78,8 +78,8 @@ export const renewOpened =
   };
 
 /**
- * Opened letters that a sync may have changed: they expect receipts, are not on their server yet, or have a signer to be judged
- * again.
+ * Returns a filter for opened letters that a sync may have changed: they expect receipts, are not on their server yet, or the
+ * backend worker checks their signer again.
  */
 const changesLater =
   (changes: readonly ProfileChanges[]) =>

@@ -54,7 +54,7 @@ export async function carryAttachments(
       (file) => isWanted(file) && isWhole(file),
     );
     const names = whole.map(({ filename }) => filename);
-    // Several attachments can have the same name, so each one that was read accounts for one of them.
+    // Several attachments can have the same name: `splice` removes a found name, so that one file does not count for two.
     const lost = wanted.filter(({ filename }) => {
       const place = names.indexOf(filename);
       return place < 0 || names.splice(place, 1).length === 0;

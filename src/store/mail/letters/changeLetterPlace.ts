@@ -115,7 +115,7 @@ async function moveTo(accountId: number, refs: readonly MessageRef[], target: Fo
     const { data, errorMsgs = [] } = await invokeBackend('movingMessagesToFolders', request);
     return { results: [data], errorMsgs };
   }
-  // The worker reports failures of moves between accounts itself.
+  // The worker itself reports failures of moves between accounts, so `suberrors` is emptied below.
   const { data = [] } = await invokeBackend('moveMessagesBetweenAccounts', {
     previewIds: refs.map(({ id }) => id),
     targetAccountId,

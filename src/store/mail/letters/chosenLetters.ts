@@ -119,8 +119,8 @@ export const selectWithoutTrash = createSelector(
 );
 
 /**
- * For the conversation in the panel beside the list, returns its last letter there instead of its row. Then an action leaves
- * out letters that have arrived since and that the user may not have seen.
+ * Returns a function that replaces the row of the conversation opened beside the list by the last letter shown there. An action
+ * then leaves out letters that have arrived since, which the user may not have seen.
  */
 const asOpened = ({ messages, user }: RootState): ((row: MailMessage) => MailMessage) => {
   const opened = (user.showRightPanel && messages.messagesToView[0]) || NONE;
@@ -136,8 +136,8 @@ export const readRows =
     dispatch(readWhole(rows, selectShowsThreads(getState()) ? rows.map(asOpened(getState())) : rows));
 
 /**
- * Reads all letters that rows of the list on the screen stand for. In the list of saved letters only saved ones count, and in
- * the trash only those that are there.
+ * Reads all letters that rows of the list on the screen stand for, such as those of a conversation. In the list of letters saved
+ * on this device, these are only saved letters. For rows in the trash, they are only letters in the trash.
  */
 const readWhole =
   (rows: readonly MailMessage[], seen = rows): AppThunk<Promise<ActionLetters>> =>
@@ -179,8 +179,8 @@ const hasChanged = (count: number) => ({
 });
 
 /**
- * `taken` is the result of `readRows`. If the user is asked first, it must be read before the question, so that only letters
- * that the user has seen are moved.
+ * Moves letters to a folder. `taken` is the result of `readRows`. If the user is asked first, call `readRows` before the
+ * question, so that only letters which the user has seen are moved.
  */
 export const moveChosen =
   (taken: Promise<ActionLetters>, target: FolderTarget): AppThunk<Promise<void>> =>

@@ -12,7 +12,8 @@ import { isInDrafts } from './isInDrafts';
 import { verifyOrDecryptMessage } from './verifyOrDecryptMessage';
 
 const contentOf = ({ From, Subject, Date, preview, content, isDecrypted }: MailMessage): string => {
-  // A long letter needs its whole text, because it may differ only at the end, for example in a sum.
+  // `preview` is only the beginning of a long letter. Compare the whole text then, because two letters may differ only at the
+  // end, for example in a sum.
   const text = preview.length < PREVIEW_LENGTH ? preview : content;
   // Leave out the text of an encrypted letter, because only the opened row has it decrypted.
   return letterFingerprint(From, Subject, `${Date} ${isDecrypted || text}`);

@@ -40,8 +40,8 @@ export function* splitIntoBatches(letters: readonly MailMessage[]): Generator<re
 }
 
 /**
- * Runs `work` on one batch of letters after another, so that other requests get their turn and progress can be shown. Stops if
- * a whole batch fails for reasons that are already known. Returns true if nothing has failed.
+ * Runs `work` on one batch of letters after another, so that other requests get their turn and progress can be shown. Stops if a
+ * whole batch fails with the same errors as earlier ones. Returns true if nothing has failed.
  */
 export const processInBatches =
   (

@@ -10,12 +10,12 @@ import { messagesActions } from '../messagesSlice';
 type Checked = MailMessage | undefined;
 
 /**
- * Letters that are being checked now, by id. Calling the function requests another check after the current one, whose result
+ * The letters that are being checked now, by id. The stored function requests another check after the current one, whose result
  * may be outdated.
  */
 const underWay = new Map<number, (later: () => Promise<Checked>) => void>();
 
-/** Whether an opened letter must be checked or decrypted. Each is checked once, because the stored result may be outdated. */
+/** Whether an opened letter must be checked or decrypted. This is done once, because the stored result may be outdated. */
 export const needsCheck = ({
   isSigned,
   reVerifyed,
@@ -34,7 +34,7 @@ const note =
   };
 
 const signatureChanges = (letter: MailMessage, result: SmimeCheckResult): Partial<MailMessage> => {
-  // A letter that cannot be decrypted now may have its signature inside the encrypted part.
+  // The signature may be inside the encrypted part. If that cannot be decrypted now, the signature cannot be checked.
   if (letter.isSigned && !result.isSigned)
     return { verifyStatus: false, checkFailure: 'Письмо не удалось расшифровать' };
   return {

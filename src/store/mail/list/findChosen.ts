@@ -13,8 +13,8 @@ const selectChosen = (state: RootState): readonly MailMessage[] => [
 ];
 
 /**
- * Finds the new rows of ticked and selected letters after a list was read again: a conversation has the row of its newest
- * letter, a draft that of its last version. `row` is undefined if a letter has left the list.
+ * After a list was read again, finds the rows that now stand for the ticked and selected letters. A conversation may have a newer
+ * letter in its row, and a draft has a new row after each save. `row` is undefined if the letter is no longer in the list.
  */
 export const findChosen =
   (question: ListQuery, rows: Awaited<ReturnType<typeof fetchBriefRows>>): AppThunk<Promise<RenewedRow[]>> =>

@@ -21,7 +21,10 @@ export interface ListQuery {
   readonly accountId: number;
   /** Whether the account groups letters. Not every list does so: see `showsThreads`. */
   readonly isGrouped: boolean;
-  /** Whether the account lists reports separately. Not every list leaves them out: see `leavesReportsOut`. */
+  /**
+   * Whether the account lists reports (delivery and read receipts) separately. Not every list leaves them out: see
+   * `leavesReportsOut`.
+   */
   readonly hideReports: boolean;
   /** Whether the list is the trash, which shows each deleted letter in its own row, including reports. */
   readonly isTrash: boolean;
@@ -31,8 +34,8 @@ export interface ListQuery {
 }
 
 /**
- * Whether each row of the list is a conversation. Search results, the trash and lists without reports have a row for each
- * letter.
+ * Whether each row of the list is a conversation, and not a single letter. Search results, the trash and the list of reports
+ * never have conversations. With `hideReports`, only the list of letters saved on this device (`SAVED`) has them.
  */
 export const showsThreads = ({ list, isGrouped, hideReports, isTrash, search }: ListQuery): boolean =>
   isGrouped && !isTrash && !search && list !== REPORTS && (list === SAVED || !hideReports);

@@ -48,13 +48,16 @@ function missingRows({ count, rows }: LetterList, inView: Range): Range | undefi
   return missing.length > 0 ? pagesOf(missing[0]!, missing.at(-1)!) : undefined;
 }
 
-/** Most moves and deletions end within half a second (`LOOKS` * `LOOK_MS`). Then the list is simply read again. */
+/**
+ * How often, and at which interval, `loadStayingRows` checks whether the move or deletion has ended. Most end within half a
+ * second, and then the list is simply read again.
+ */
 const LOOKS = 10;
 const LOOK_MS = 50;
 
 /**
- * Loads rows while letters are being moved or deleted, which can take long if a server does not respond. The database still has
- * these letters, so the indexes of its rows differ from those in the window.
+ * Loads rows while letters are being moved or deleted, which can take long if a server does not respond. Reads them by id: the
+ * database still has the moved letters, so its indexes differ from those in the window.
  */
 const loadStayingRows =
   (question: ListQuery, known: LetterList, inView: Range): AppThunk<Promise<void>> =>
@@ -83,7 +86,7 @@ const loadStayingRows =
     );
   };
 
-/** Loads missing rows near those in view. If the list is stale, loads its length and all rows there. */
+/** Loads missing rows in view and a few around them. If the list is stale, loads its length and all these rows again. */
 const loadRows =
   (question: ListQuery, inView: Range): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {

@@ -18,7 +18,7 @@ export interface FolderTask {
   /** Fetch only this many of the newest letters. Full syncs fetch the rest. */
   readonly fetchLast?: number;
   readonly progress: SyncProgress;
-  /** Called when hundreds of letters are about to be fetched. */
+  /** Called when hundreds of letters are about to be fetched, so that a second connection can help. */
   readonly onMany?: () => void;
   /** Collects letters to announce to the user. It keeps them even if the sync fails later. */
   readonly news: Arrival[];
@@ -34,7 +34,7 @@ export class FolderRun {
   messagesChanged = 0;
   messagesRemoved = 0;
   oldInARow = 0;
-  /** How many UIDs are done, out of `numbers`. */
+  /** The progress that the user sees: how many UIDs are done, out of `numbers`. */
   passed = 0;
   numbers = 0;
   failedInARow = 0;
@@ -42,8 +42,8 @@ export class FolderRun {
   /** True while fetching letters that arrived since the last sync. Only these are announced to the user. */
   hasNews = false;
   /**
-   * The lowest UID that could not be fetched for now. The next sync starts there again. 0 ends the sync of this folder at once,
-   * and the next one starts where this one did.
+   * The lowest UID that could not be fetched, for example because the server was busy. The next sync starts there. 0 ends the
+   * sync of this folder at once, and the next one starts at the same UID as this one.
    */
   putOffFrom = Infinity;
   readonly suberrors: ErrorMsg[] = [];

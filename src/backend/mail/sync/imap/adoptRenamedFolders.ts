@@ -7,7 +7,10 @@ import { shownFolderName } from '../../shownFolderName';
 
 type StoredFolder = Pick<MailFolder, 'id' | 'name'>;
 
-/** How many stored letters to look for in a new folder that may be a renamed one. Several, because some may be deleted there. */
+/**
+ * How many letters of a missing folder to look for in a new one, which may be the same folder under a new name. Several, because
+ * some may have been deleted since.
+ */
 const MOST_COMPARED = 50;
 
 /**

@@ -34,7 +34,7 @@ export function takeFlags(
   const unsent = new Map(dataBase.getUnsentFlags(accountId).map((letter) => [letter.previewId, letter]));
   const letters = shown.flatMap(({ uid, flags }) => {
     const letter = stored.get(uid);
-    // Skip a letter that is being moved or deleted: its flags on the server were set by this program.
+    // Skip a letter that is being moved or deleted: for that, this program may have set flags on the server, such as \Deleted.
     if (!letter?.isMirror) return [];
     const old = letter.allFlags ?? 0;
     const { added = 0, removed = 0 } = unsent.get(letter.id) ?? {};
@@ -52,7 +52,7 @@ export async function removeGone(
 ): Promise<number[]> {
   const removed: number[] = [];
   for await (const some of chunked(uids)) {
-    // Read the letters again for each chunk, because some may be on their way to another folder now.
+    // Read the letters again for each chunk, because the user may have begun to move some of them to another folder.
     const letters = removableLetters([...storedByUids(folder, some).values()], new Set(), uidNext);
     await dataBase.removeMessages(letters.map(({ id }) => id));
     removed.push(...letters.map(({ UID }) => UID!));

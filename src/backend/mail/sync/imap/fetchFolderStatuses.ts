@@ -2,7 +2,7 @@ import type { IMAPSession } from '../../../../../platform/mail/imap/IMAPSession'
 import type { FolderNumbers } from '../../../../../platform/mail/imap/types';
 import type { RunFailures } from '../RunFailures';
 
-/** With more folders than this, the server may take longer to respond than the session waits. */
+/** With more folders than this, a single request for the state of all of them may take longer than the session's timeout. */
 const MOST_TOLD = 200;
 /**
  * Accounts whose connection broke while their server was asked for the state of all folders. Their folders are opened one by one

@@ -29,7 +29,6 @@ interface FoldersTask extends Pick<FolderTask, 'fastSync' | 'fetchLast' | 'progr
   readonly functionName: string;
 }
 
-/** The folders to sync and the results so far. */
 interface FoldersRun {
   readonly task: FoldersTask;
   /** Folder states by path, from `fetchFolderStatuses`. */

@@ -15,7 +15,7 @@ import { forEachUidRange } from './uidRanges';
 export async function fetchMailWithImap(task: FolderTask): Promise<FolderResult> {
   try {
     const run = new FolderRun(task);
-    // Fast syncs always look for new letters, full ones only on servers with QRESYNC.
+    // On servers without QRESYNC, full syncs leave new letters to the fast syncs, which run more often.
     if (task.fastSync || supportsQresync(task))
       // Keep the connection alive, because the first sync of a large folder can take an hour.
       await task.session.stayingConnected(() => catchUpInTurn(run));
@@ -66,7 +66,8 @@ async function takeChanges(run: FolderRun, modSeq: bigint): Promise<void> {
   for await (const some of chunked(shown)) {
     const stored = storedByUids(folder, some.map(uidOf));
     await takeFlags(folder, status.keptFlags, some, stored);
-    // Also count letters that the user has changed here, so that the window reloads its lists.
+    // `takeFlags` leaves letters as they are if the user has changed their flags here. Count them too, so that the window reloads
+    // its lists.
     run.messagesChanged += stored.size;
   }
   await removeGone(folder, status.uidNext, vanishedMessages);

@@ -10,12 +10,13 @@ import type { ShownRange } from './uidRanges';
 import { refreshFolderNow, scheduleFolderRefresh } from '../notify/folderRefresh';
 
 /**
- * A single old letter may have been moved here, and a single failed one may be damaged. But after this many old letters in a row,
- * all below them are old too, and after this many failures the cause is a general one: stop.
+ * Stop after this many old letters in a row, because all below them are old too. A single old one may have been moved here. Also
+ * stop after this many failures in a row: a single letter may be damaged, but so many have a common cause.
  */
 const MANY_IN_A_ROW = 50;
 /**
- * New letters push the list in the window down. It is reloaded after this many, so that the user does not lose their place in it.
+ * The window reloads the folder each time this many new letters have arrived. After a longer wait, the letters in view could be
+ * so far down in the list that the window no longer finds them.
  */
 const MOST_UNTOLD = 200;
 
@@ -98,7 +99,8 @@ function note(run: FolderRun, uid: number, result: FetchAndSaveResult) {
   run.suberrors.push(...suberrors);
   if (previewId === undefined) {
     run.failedInARow += suberrors.length;
-    // If the sync ends here, the letters below are not fetched. 0 makes the next sync start where this one did.
+    // If the sync ends here, the letters below are not fetched. With 0, the next sync starts at the same UID as this one and
+    // fetches them.
     const isLast = putOff === 'rest' || run.failedInARow >= MANY_IN_A_ROW;
     if (putOff) run.putOffFrom = isLast ? 0 : Math.min(run.putOffFrom, uid);
     return;

@@ -14,7 +14,7 @@ export const supportsQresync = ({ session, status }: Place): boolean =>
   session.isQResyncEnabled && status.highestModSeqValue > 0n;
 
 /**
- * The value to store once a folder is synced. Without QRESYNC it is 1, which only says that the folder was synced, even if it is
+ * The MODSEQ to store once a folder is synced. Without QRESYNC it is 1, which only says that the folder was synced, even if it is
  * empty.
  */
 export const modSeqOf = (place: Place): bigint =>

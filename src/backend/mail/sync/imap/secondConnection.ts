@@ -43,7 +43,8 @@ export async function withSecondConnection(
   await work(first);
   if (helped && session.isOver) {
     single.add(accountId);
-    // End the second connection too, or else the next sync would have to wait until it has finished a large folder.
+    // The first connection has ended. End the second one too, or else the next sync would have to wait until it has fetched the
+    // rest of a large folder.
     void own.end();
   }
   if (!helping) return;

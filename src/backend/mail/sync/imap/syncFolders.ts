@@ -180,7 +180,7 @@ async function takeIn(own: MailFolder, { id: folderId }: MailFolder): Promise<vo
   );
   if (failure) throw failure;
   queueSentForUpload({ id: folderId, flags: own.flags }, letters);
-  // The database keeps the folder as long as it contains letters.
+  // The database deletes the folder only if it contains no letters any more.
   await dataBase.removeMailFolder({ name: own.name ?? '' }, own.accountId, own.decodedName ?? '', true);
 }
 
@@ -198,8 +198,8 @@ const saveSpecialFoldersParamsDB = (accountId: number, name: SpecialName): void 
   });
 
 /**
- * Deletes a folder that the server no longer has, with its letters. Letters that are kept only here move to another folder with
- * the same purpose, or else to the inbox.
+ * Deletes a folder that the server no longer has, with its letters. Letters that are stored only on this device move to another
+ * folder with the same purpose, such as Sent, or else to the inbox.
  */
 async function removeFolder(
   accountId: number,
@@ -218,7 +218,7 @@ async function removeFolder(
       kept.map((previewId) => ({ previewId })),
       { folderId },
     );
-  // These letters still have to be uploaded to the server.
+  // Letters that were waiting for their upload to the server must stay in the upload queue after the move.
   dataBase.transaction(() => unfiled.forEach((previewId) => dataBase.markAsUnfiled(previewId)));
   return dataBase.removeMailFolder({ name: name ?? '' }, accountId, decodedName ?? '', false);
 }

@@ -55,7 +55,7 @@ async function* shownDown(run: FolderRun, { first, last }: NumberRange): AsyncGe
         const failure = asErrorMsg(error, 'fetchMessagesByUID', { title });
         if (session.isDisconnected) throw failure;
         run.suberrors.push(failure);
-        // Do not ask a busy server for the remaining ranges.
+        // 0 ends the sync of this folder: do not ask a busy server for the remaining ranges.
         const isBusy = error instanceof MailError && error.failure === 'busy';
         run.putOffFrom = isBusy ? 0 : Math.min(run.putOffFrom, range.first);
       });

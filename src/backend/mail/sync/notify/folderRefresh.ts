@@ -15,8 +15,8 @@ export function scheduleFolderRefresh(accountId: number, folderId: number): void
 }
 
 /**
- * Makes the window reload a folder at once. If a list has grown too much between two reloads, the window loses the user's place
- * in it.
+ * Makes the window reload a folder at once. Needed while many letters arrive: if the letters in view move too far down in the
+ * list between two reloads, the window no longer finds them.
  */
 export function refreshFolderNow(accountId: number, folderId: number): void {
   scheduleFolderRefresh(accountId, folderId);

@@ -43,8 +43,8 @@ export interface PopTask {
 }
 
 /**
- * A single letter may have a wrong date or be damaged. But after this many old letters in a row, all earlier ones are old too,
- * and after this many failures the cause is a general one: stop.
+ * Stop after this many old letters in a row, because all earlier ones are old too. A single one may have a wrong date. Also stop
+ * after this many failures in a row: a single letter may be damaged, but so many have a common cause.
  */
 const MANY_IN_A_ROW = 50;
 
@@ -158,8 +158,8 @@ export class PopRun {
     this.listed = new Set(listed.map(({ UID }) => UID));
     const isKnown = (message: PopMessage) => this.isStored(message) || this.isRefused(message);
     if (!listed.some(isKnown)) await remapPopUids(session, account.id, listed);
-    // Safe to read after `listed`: no other sync of the account can store a letter in between, which would be missing in the list
-    // and count as deleted.
+    // Stored letters that are missing in `listed` count as deleted on the server. New ones cannot be among them: the account is
+    // locked, so no other sync has stored any since `listed` was fetched.
     const stored = fastSync ? [] : dataBase.getPOP3MessageUIDs(account.id);
     const kept = fastSync ? [] : dataBase.getKeptPopMessages(account.id);
     const firstNew = listed.findLastIndex(isKnown) + 1;

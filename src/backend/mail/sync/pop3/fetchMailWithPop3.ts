@@ -13,8 +13,8 @@ export interface AccountSyncResult {
 }
 
 /**
- * Syncs the inbox of a POP3 account. `fetchLast` limits the number of letters. Only the initial sync sets it, which has locked
- * the account already.
+ * Syncs the inbox of a POP3 account. `fetchLast` limits the number of letters. Only the initial sync sets it. It has already
+ * locked the account, so this function does not lock it again.
  */
 export function fetchMailWithPop3(
   mailAccount: MailAccountProfile,

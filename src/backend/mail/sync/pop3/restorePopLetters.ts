@@ -29,8 +29,8 @@ export async function restorePopLetters(
     try {
       await inTempSubfolder(async (folder) => {
         const source = await session.fetchMessage(message, folder);
-        // Repair the first letter before `id` has its source. If the process is killed in between, the next sync finds `id`
-        // again.
+        // Letters to repair are found by the missing source of `id`. So repair the first letter before `id` gets its source, or
+        // else the first one would stay damaged if the process is killed in between.
         if (!whole.has(first)) await reloadAttachmentsFromMessage(first);
         await putSource(id, accountId, source, folder);
       });

@@ -55,7 +55,7 @@ export async function completeLetters(
 const keyOf = ({ signerCertificate, cosignerCertificates, signerIssuers }: Signers): string =>
   JSON.stringify([signerCertificate, cosignerCertificates, signerIssuers]);
 
-/** `later` resolves to the corrected signer if a CA responds too late for the first result. */
+/** If a CA responds too late, `signer` is preliminary, and `later` resolves to the final one. */
 async function lookAtSigner(letter: Signers) {
   const { result: signer, isPreliminary, settled } = await trackPendingRevocation(() => signerOf(letter));
   return { signer, later: isPreliminary ? settled.then(() => signerOf(letter)) : undefined };

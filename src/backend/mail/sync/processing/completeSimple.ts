@@ -35,8 +35,8 @@ export function completeSimple(
 }
 
 /**
- * Marks letters as complete and queues them for the rules. Call this in a transaction: after a crash, letters are either
- * completed again, or only their rules run, so that none is answered twice.
+ * Marks letters as complete and queues them for the rules. Call this in a transaction, so that a crash cannot separate the two
+ * steps. Otherwise the rules could answer a letter twice, or never run for it.
  */
 export function markAsComplete(account: MailAccountProfile, letters: readonly StoredLetter[]): void {
   for (const { previewId, letter } of letters)

@@ -11,7 +11,10 @@ import { failedFetch } from '../saving/saveLetters';
 import { scheduleFolderRefresh } from '../notify/folderRefresh';
 import { arrivalDate, getFolderSyncState, allowedRuleActions } from './allowedRuleActions';
 
-/** Letters stored after this time are still being completed by this process, unless they are in `postponedRuleActions`. */
+/**
+ * Incomplete letters that were stored after this time are still being completed by this process. Leave them alone, unless they
+ * are in `postponedRuleActions`.
+ */
 const PROCESS_START = new Date(performance.timeOrigin).toISOString();
 
 /**

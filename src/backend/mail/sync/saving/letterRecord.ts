@@ -8,7 +8,7 @@ import { storedTexts } from '../../letters/storedTexts';
 import { addressesToString } from '../../sessions/addressesToString';
 import { arrivalDate } from '../processing/allowedRuleActions';
 
-/** The values of the row that are not in the letter itself. */
+/** Values of a letter's database row that are not part of the letter itself. */
 export interface Arrival extends Pick<
   MessagePreview,
   'accountId' | 'folderId' | 'UID' | 'uidValidity' | 'popUID' | 'allFlags' | 'localMessage' | 'isReport'

@@ -8,8 +8,9 @@ import { saveLetters } from './saveLetters';
 
 const dataBase = new DataBase({ role: 'worker' });
 /**
- * Makes SQLite itself wait for a locked database. `DataBase` usually catches errors and retries, but an error in this thread
- * could abort a process that is just ending. SQLite also retries more rarely, so that other connections go first.
+ * In this thread, SQLite itself waits for a locked database. Elsewhere, it throws an error, and `Connection` tries again at once.
+ * Here, such an error could abort a process that is just ending. SQLite also tries less often, so that other connections go
+ * first.
  */
 dataBase.rows('PRAGMA busy_timeout = 5000');
 /** Faster, but a power cut may lose the last letters. Their server still has them, so they are fetched again. */

@@ -46,7 +46,6 @@ export interface Target extends FolderSyncState {
   readonly folderId: number;
 }
 
-/** A letter as its server has sent it. */
 export interface LetterToStore extends Pick<MessagePreview, 'UID' | 'uidValidity' | 'popUID' | 'allFlags'> {
   readonly source: LetterSource;
 }
@@ -197,7 +196,10 @@ async function readLetter(
 
 type Shown = Pick<MessagePreview, 'folderId' | 'UID' | 'uidValidity'>;
 
-/** Whether the letter is stored already and being moved from or to this folder. If only its UID was unknown, stores the UID. */
+/**
+ * Returns true for a letter that is being moved from or to this folder, and is therefore stored already. If its UID is not known
+ * yet, stores the UID.
+ */
 async function isOnItsWay(shown: Shown, messageId: string, letter: SourceRange): Promise<boolean> {
   for (const { id } of dataBase.findMovingMessages(shown.folderId, messageId)) {
     if ((await dataBase.getSourceSize(id)) !== letter.end) continue;

@@ -30,7 +30,7 @@ const resourceLimits = { maxYoungGenerationSizeMb: 4, maxOldGenerationSizeMb: 96
 
 const pool = new ThreadPool(() => builtFile('letterThread.js'), THREADS, undefined, { resourceLimits });
 
-/** More tasks than threads would only wait, and the pool starts extra threads when tasks wait long. */
+/** Limited, because the pool starts extra threads when tasks wait long in its queue. */
 const run = limitConcurrency(THREADS, (order: SaveLettersTask) => {
   const letters = order.letters.map(alone);
   return pool.run({ ...order, letters }, undefined, letters.flatMap(contentOf)) as Promise<Saved>;

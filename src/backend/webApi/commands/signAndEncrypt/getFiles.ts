@@ -84,8 +84,8 @@ type About = Pick<Order, 'extra' | 'isVerification'>;
 type Turn = () => Promise<void>;
 
 /**
- * Downloads several files at a time. They are named in the order of the list, because a signature finds its document by name, and
- * their signatures are checked after all downloads.
+ * Downloads several files at a time. Files with the same name are numbered in the order of the list, so that a document and its
+ * signature get the same number. Signatures are checked after all downloads, because their documents may come later.
  */
 export async function fetchFiles(
   command: Command,

@@ -47,7 +47,8 @@ export function backUpDuringUpload(url: string, results: readonly ApiResultFile[
 export async function recoverResults(pid?: number): Promise<ErrorMsg[]> {
   // Ignores files that file managers create in this folder.
   const isDelivery = new RegExp(`^${pid ?? '\\d+'}-`);
-  // Read the folder synchronously, because the next process may soon add its own results.
+  // Read the folder synchronously. Otherwise, a new process could add results that it is still sending, and they would be taken
+  // for undelivered ones.
   const names = namesIn(UNDELIVERED_DIR).filter((name) => isDelivery.test(name));
   const records: ErrorMsg[] = [];
   for (const name of names) {
