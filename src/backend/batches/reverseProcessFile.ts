@@ -1,4 +1,3 @@
-import { basename } from 'node:path';
 import { withAbortSignal } from '../../../platform/crypto';
 import { SECTION } from '../../constants/sections';
 import type { ReverseProcessRequest } from '../../types/batches';
@@ -8,7 +7,7 @@ import { reportAll } from '../report';
 import { statusOf } from './finishBatch';
 import { cancelledFileError, journalCancelled } from './steps';
 import type { Tell } from './processFile';
-import { serializeByKey, forEachConcurrent } from '../concurrency';
+import { forEachConcurrent } from '../concurrency';
 
 /**
  * Removes the outermost signature or encryption of each file, and unpacks archives if `unzipNeeded` is set. The page gets a
@@ -22,17 +21,14 @@ export async function reverseProcessFile(
   const [first] = files;
   if (!first) return;
   let failures = 0;
-  const work = serializeByKey(
-    ({ filePath }: ReverseProcessRequest) => basename(filePath),
-    async ({ filePath, tmpDirName, callbackChannel }) => {
-      const result = stop?.aborted
-        ? { data: [], errorMsgs: [cancelledFileError(filePath)] }
-        : await withAbortSignal(stop, () => reverseProcess([filePath], tmpDirName, unzipNeeded, true));
-      // Sent at once, not in the order of the files, so that a large archive does not delay the results of other files.
-      tell(`reverseProcessFile::${callbackChannel}`, result);
-      return result;
-    },
-  );
+  const work = async ({ filePath, tmpDirName, callbackChannel }: ReverseProcessRequest) => {
+    const result = stop?.aborted
+      ? { data: [], errorMsgs: [cancelledFileError(filePath)] }
+      : await withAbortSignal(stop, () => reverseProcess([filePath], tmpDirName, unzipNeeded, true));
+    // Sent at once, not in the order of the files, so that a large archive does not delay the results of other files.
+    tell(`reverseProcessFile::${callbackChannel}`, result);
+    return result;
+  };
   await forEachConcurrent(files, work, (result) => {
     if (result.errorMsgs.length === 0) return;
     failures++;

@@ -336,6 +336,12 @@ it('puts drafts of this device into the folder that the server has for drafts by
   const { folderId } = dataBase.getPreviewById(id)!;
   expect(dataBase.getFolderById(folderId)).toMatchObject({ name: 'INBOX/Drafts' });
   expect(dataBase.getUnfiledMessages(accountId)).toEqual([id]);
+
+  // Without a folder for drafts, the letter stays on this device only.
+  shown.pop();
+  await syncFolders(session, accountId);
+  expect(dataBase.getPreviewById(id)).toMatchObject({ folderId: folders.INBOX });
+  expect(dataBase.getUnfiledMessages(accountId)).toEqual([]);
 });
 
 it('has one folder for each purpose once it shows what those of the server are for', async () => {

@@ -212,13 +212,12 @@ async function removeFolder(
   const [inbox] = dataBase.getFolderIdsByType({ Inbox: true }, accountId);
   const folderId = successor?.id ?? inbox;
   const kept = dataBase.getKeptMessages(id);
-  const unfiled = successor ? kept.filter((previewId) => dataBase.isUnfiled(previewId)) : [];
   if (folderId)
     await dataBase.moveMessages(
       kept.map((previewId) => ({ previewId })),
       { folderId },
     );
-  // Letters that were waiting for their upload to the server must stay in the upload queue after the move.
-  dataBase.transaction(() => unfiled.forEach((previewId) => dataBase.markAsUnfiled(previewId)));
+  // Sent letters and drafts that wait for their upload must not appear in the inbox of the server.
+  if (!successor) dataBase.transaction(() => kept.forEach((previewId) => dataBase.markAsFiled(previewId)));
   return dataBase.removeMailFolder({ name: name ?? '' }, accountId, decodedName ?? '', false);
 }
