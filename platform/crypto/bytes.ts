@@ -23,7 +23,7 @@ export function joinBytes(parts: readonly Uint8Array[]): Uint8Array {
 export const equalBytes = (a: Uint8Array, b: Uint8Array): boolean =>
   a.length === b.length && a.every((byte, i) => byte === b[i]);
 
-/** Throws unless `value` has exactly `length` bytes, because the hash and cipher code does not check lengths. */
+/** Throws unless `value` has exactly `length` bytes. The algorithms rely on the length of keys, digests and other input. */
 export function expectBytes(value: Uint8Array, length: number, name: string): Uint8Array {
   if (!(value instanceof Uint8Array) || value.length !== length) {
     throw new TypeError(`${name}: ${length} bytes expected, got ${value?.length}`);

@@ -72,7 +72,6 @@ export async function openConnection(url: URL, route: HttpRoute, signal: AbortSi
   throw certificateFailure({ code: 'NOT_PINNED' }, url.host);
 }
 
-/** The certificates that a server presents. */
 export interface ShownCertificates {
   /** PEM texts, the server's own certificate first. */
   readonly chain: readonly string[];

@@ -74,7 +74,7 @@ export function secretsIn(keyFile: string): Secrets {
         try {
           return openWith(find());
         } catch {
-          // Sealed with another key.
+          // The value was sealed with another key, so try the next one.
         }
       throw error;
     }

@@ -34,7 +34,6 @@ export function dataPaths({ home, temp, join, beta }: Place) {
      * one.
      */
     PATH_TO_DB_MARK: inData('db.made'),
-    /** Attachments of stored letters. */
     DEFAULT_ATTACHMENTS_DIR: inData('Attachments'),
     /** Raw sources of stored letters (.eml files). */
     DEFAULT_MESSAGES_DIR: inData('Messages'),

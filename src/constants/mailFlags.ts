@@ -45,7 +45,7 @@ export const SPECIAL_FOLDERS = {
   Trash: FolderFlag.FolderFlagTrash,
 } as const;
 
-/** Kinds of folders whose letters are not in the list of all mail ("Все входящие"). */
+/** Kinds of folders whose letters are not in the list of all incoming mail ("Все входящие"). */
 export const NOT_IN_ALL_MAIL =
   FolderFlag.FolderFlagSentMail |
   FolderFlag.FolderFlagTrash |

@@ -1,7 +1,6 @@
 import { PRODUCT_PAGE } from './build';
 
 export const PRODUCT_NAME = 'Кворвекс ГОСТ 3';
-/** Text before the product name in the footer of signed letters. */
 export const SIGNED_FOOTER_PREFIX = 'Отправлено и подписано в ';
 
 const footer = (before: string) =>

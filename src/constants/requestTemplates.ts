@@ -6,8 +6,6 @@ import type {
 } from '../types/certificates';
 import { keyUsageLocalize, OidsData } from './certificateNames';
 
-/** Built-in templates for certificate requests. */
-
 /** Attributes of the subject name, by short name: OID, maximum length, label. */
 const FIELDS = {
   CN: ['2.5.4.3', 64, 'Общее имя'],

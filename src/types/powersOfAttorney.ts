@@ -17,6 +17,6 @@ export interface MCHDFileProps {
    * contains only text is a string.
    */
   readonly xmlObject: string;
-  /** Schema that the document satisfies, in the same format; undefined if no known schema fits. */
+  /** The XML schema that the document satisfies, as JSON in the form of `xmlObject`. Undefined if no known schema fits. */
   readonly xsdObject?: string;
 }

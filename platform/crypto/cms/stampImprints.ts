@@ -82,7 +82,7 @@ export function isIndexKept(index: Uint8Array, { signedData, signer }: ArchivedS
   const present = [
     entriesOf(signedData.certificateField),
     entriesOf(signedData.revocationField),
-    // The first version hashes whole attributes, later versions hash each value.
+    // Accept both versions of the index: the first one has hashes of whole attributes, later ones have hashes of each value.
     [...unsignedAttributes.flatMap(attributeValues), ...unsignedAttributes.map(({ raw }) => raw)],
   ].map((values) => new Set(values.map((value) => toHex(hashBytes(hash, value)))));
   return fields.every((field, i) =>

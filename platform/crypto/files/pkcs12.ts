@@ -140,7 +140,8 @@ function* macKeys(mac: MacData, password: string, limit: WorkLimit): Generator<[
   const isZode = hash.startsWith('zode');
   const [first, ...others] = passwordForms(password);
   if (isZode) yield [first, zodeMacKey(hash, first.utf8, salt, limit.spend(iterations, hash, 'pbkdf2'))];
-  // Older programs use `pkcs12Key` for the national hashes, too, but only with few iterations.
+  // The encodings of the password to try with `pkcs12Key`. Programs with a faulty encoding (`others`) use few iterations, and so
+  // do the older programs that use `pkcs12Key` for the national hashes (`isZode`).
   const forms = iterations <= FEW_ITERATIONS ? [first, ...others] : isZode ? [] : [first];
   for (const form of forms) {
     const count = limit.spend(iterations, hash, 'repeatedHash');

@@ -670,8 +670,8 @@ export function sign(): bool {
 }
 
 /**
- * Verifies SIGNATURE_R and SIGNATURE_S for the public key X, Y and DIGEST: the point C = (s/e)P - (r/e)Q must have the x
- * coordinate r. P is the base point, Q the public key, e the digest. For ECDSA, C = (e/s)P + (r/s)Q.
+ * Verifies SIGNATURE_R and SIGNATURE_S for the public key X, Y and DIGEST: the x coordinate of the point C must be r. C is (s/e)P
+ * - (r/e)Q for R 34.10, and (e/s)P + (r/s)Q for ECDSA. P is the base point, Q the public key, e the digest.
  */
 export function verify(isEcdsa: bool): bool {
   if (!readPoint() || !readScalar(T4, SIGNATURE_R) || !readScalar(T5, SIGNATURE_S)) return false;

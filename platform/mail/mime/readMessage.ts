@@ -122,7 +122,10 @@ const inner = MailParser.prototype as unknown as {
 /** Set as the charset of parts without a reliable label, so that `getDecoder` guesses it. */
 const UNLABELLED = { text: 'unlabelled-text', page: 'unlabelled-page' } as const;
 
-/** In bytes. Only the type and name of a part are needed, and the parser takes seconds for an address list of megabytes. */
+/**
+ * In bytes, far more than the header of a part needs. A hostile sender may add a From field with millions of addresses to a part,
+ * which the parser would take seconds to read.
+ */
 const MAX_PART_HEADER = 1 << 18;
 
 class Parser extends MailParser {

@@ -8,7 +8,7 @@ function isUnnamedText(part: Entity): boolean {
   return /^(text\/(plain|html))?$/i.test(type) && !/^attachment$/i.test(disposition) && !fileNameOf(part);
 }
 
-/** More than gateways add. Without a limit, the headers of thousands of parts would be read. */
+/** A letter with more parts is not unwrapped: gateways add only a few, and reading thousands of headers takes too long. */
 const MAX_PARTS = 10;
 
 /** One each for a mailing list, the sender's gateway and the recipient's gateway. */

@@ -56,7 +56,8 @@ export async function unwrapSmime(letter: SourceRange, folder: string): Promise<
     // Gateways can only add text around the outermost layer. Further inside, all parts come from the sender.
     const amongLines = count === 0 ? await unwrapGatewayNotice(inside) : undefined;
     const layer = await openLayer(amongLines?.letter ?? inside, folder);
-    // A named part that does not open is an encrypted document: it stays an attachment, and the text around it is the letter.
+    // `amongLines.letter` may be an encrypted document instead of the letter itself. If it has the file name of a document and
+    // cannot be opened, it stays an attachment, and the text around it is shown as the letter.
     if (!layer || (amongLines && !layer.inside && isNamedAsFile(amongLines.letter))) break;
     if (amongLines) ({ letter: inside, lines } = amongLines);
     // A single invalid signature makes the result invalid, because the letter was changed on its way.

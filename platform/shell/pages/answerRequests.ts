@@ -3,8 +3,8 @@ import type { PausedRequest } from '../browser/protocol';
 import type { Resource, ResourceRequest } from '../types';
 
 /**
- * Allows only scripts of the own origin, so that HTML injected into a page cannot run any. Images may
- * have any address, because `rules.find` decides which ones exist.
+ * Content-Security-Policy of all pages. Scripts may come only from the program itself, so that HTML injected into a page cannot
+ * run any. Images may have any address, because `answerRequests` answers all requests itself and none reaches the network.
  */
 const POLICY = [
   "default-src 'self' blob: data:",

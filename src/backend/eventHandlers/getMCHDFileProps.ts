@@ -12,7 +12,6 @@ import { getFileInfo, statIfExists } from '../files';
 const MAX_BYTES = 1024 * 1024;
 const MAX_FAULTS = 5;
 
-/** The encoding that the declaration of an XML file names. */
 export function getXMLEncoding(bytes: Uint8Array, fileName: string): string {
   const start = Buffer.from(bytes.subarray(0, 400)).toString('utf8').slice(0, 100);
   const encoding = /encoding=["']([^"']+)["']/i.exec(start)?.[1];

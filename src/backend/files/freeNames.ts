@@ -58,7 +58,9 @@ export function noteNumber(path: string, count: number, naming = beforeAllExtens
   if (count >= FEW_TRIES) lastNumbers.set(naming(path, 1), count);
 }
 
-/** Returns the first number to try when looking for a free name. */
+/**
+ * Returns the first number to try for a free name: 0 (no number), or the one after the last number used, if that is still taken.
+ */
 export async function firstToTry(path: string, naming = beforeAllExtensions): Promise<number> {
   const last = lastNumbers.get(naming(path, 1));
   return last !== undefined && (await isTaken(naming(path, last))) ? last + 1 : 0;

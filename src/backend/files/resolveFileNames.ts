@@ -70,7 +70,8 @@ export async function resolveFileNames(
   };
   // The next number to try for each group of related names, so that thousands of files with equal names do not all start from 0.
   const tried = new Map<string, number>();
-  // For each single name, the first number that is still free. Files from other groups may have taken the earlier ones.
+  // For each file name, the first number that no other file has got yet: 2 for "договор.pdf" if the names "договор.pdf" and
+  // "договор(1).pdf" are given. The search for a free name starts there.
   const firstNumbers = new Map<string, number>();
   const firstNumberOf = (name: string): number => {
     let number = firstNumbers.get(name) ?? 0;

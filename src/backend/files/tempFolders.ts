@@ -12,7 +12,7 @@ export const MAIL_TEMP_DIRS = `${TEMP_DIR}Mail-`;
 
 const PASSING_FOLDERS = [TEMP_DIR + sep, DEFAULT_ATTACHMENTS_DIR + sep, MAIL_TEMP_DIRS];
 
-/** Whether the file is in a folder that the program will delete without asking. */
+/** Whether the file is temporary or a stored attachment of a letter. The program deletes both without asking. */
 export const isInTempFolder = (path: string): boolean =>
   PASSING_FOLDERS.some((folder) => resolve(path).startsWith(folder));
 

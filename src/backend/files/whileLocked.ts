@@ -12,7 +12,10 @@ import { lastHeartbeatOf, LockFolder } from './LockFolder';
 const ABANDONED_MS = 60_000;
 /** How long to wait for a lock. Longer than `ABANDONED_MS`, so that an abandoned lock is removed first. */
 const PATIENCE_MS = 300_000;
-/** How long to retry after other errors: some systems reject a new lock while the old one is being deleted. */
+/**
+ * How long to retry if a lock cannot be created although no program holds it. Some systems reject a new lock while the old one is
+ * being deleted.
+ */
 const REFUSED_MS = 500;
 
 /**

@@ -50,7 +50,6 @@ const COLUMNS: readonly FieldColumn<PkiItem>[] = [
   },
 ];
 
-/** Table of the CRLs from all stores. */
 export const CrlTable = () => (
   <DataTable
     name="revocationLists"

@@ -21,7 +21,6 @@ function followLink(event: MouseEvent, { onMailto }: LetterActions): void {
   else if (/^https?:/i.test(address)) openExternalLink(address);
 }
 
-/** Opens the context menu of letters. Call this on a right click. */
 export function offerLetterMenu(event: Pick<Event, 'target' | 'preventDefault'>): void {
   event.preventDefault();
   const selection = (event.target as Element).ownerDocument.getSelection();

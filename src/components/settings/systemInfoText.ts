@@ -11,7 +11,7 @@ export const systemFacts = ({ arch, packageType, platform, type }: SystemInfo) =
     ['Тип ОС', type],
   ] as const;
 
-/** The same labels and values as plain text, for a file or letter. */
+/** The system information as plain text, which the user can save to a file or send to the support team. */
 export const systemInfoText = (info: SystemInfo): string =>
   systemFacts(info)
     .map(([label, value]) => `${label} - ${value};`)

@@ -16,7 +16,7 @@ const LONGEST_LINE_IN_PRE = 120;
 export function tidyLines(root: Element): void {
   /** Number of words and pictures so far. */
   let seen = 0;
-  /** Both are counted since the last word or picture. */
+  /** Empty lines since the last word or picture, and spaces since then in the current line. */
   let [emptyLines, blanks] = [0, 0];
   /** Number of characters since the last place where the line can break. */
   let held = 0;

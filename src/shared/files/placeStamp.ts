@@ -4,8 +4,8 @@ import type { PdfMarkedArea, Size } from '../../types/pdfStamp';
 export const PAGE: Size = { width: 595, height: 841 };
 
 /**
- * With "fitMockup", the area gets the size of the stamp, and the scale is divided by this number: 4/3, rounded as in earlier
- * versions.
+ * With "fitMockup", the area gets the size of the stamp, and the scale is divided by this number. It is the number of screen
+ * pixels per point (96 / 72), rounded as in earlier versions.
  */
 const POINTS_OF_MOCKUP = 1.33333;
 

@@ -96,8 +96,8 @@ const toPort = (port: string | undefined): number | null => {
 };
 
 /**
- * Converts an account from the form of the window to its row. Fields that the user has emptied become null. `photo` and
- * `inactive` are not part of the form.
+ * Converts an account from the form of the window to its row, with null for missing texts and ports. `photo` and `inactive` are
+ * not part of the form.
  */
 export function fillProfileFromAccount(
   account: MailAccountRecord,

@@ -62,8 +62,9 @@ const SERVER_PREFIX = 'CURL error:';
 /** Start of an error of a sync: title and account. */
 const ACCOUNT_PREFIX = /^.* \(email: [^\s,]*, id: \d+\) /;
 /**
- * How the text after a colon begins if it belongs to the sentence: a Russian word in lower case, a number, a quote or a path.
- * Other text is only for the journal.
+ * Error texts consist of parts with colons between them. A part belongs to the sentence before it if it begins with a Russian
+ * word in lower case, a number, a quote or a path: "Нет прав на папку: /mnt/архив". Any other part is only for the journal,
+ * unless the sentence matches `ASKS_FOR_MORE`.
  */
 const CONTINUATION = /^([а-яё\d«/]|[A-Z]:[\\/])/;
 const ASKS_FOR_MORE = /(отвечает|отказала)$/;

@@ -25,8 +25,8 @@ const isUndoubted = (file: DocumentFileEntry): boolean =>
   isTrusted(file) || signatureVerdict(file.signProps) === 'unknown';
 
 /**
- * Whether an intact signature proves which document the user has seen, even if its certificate is not valid. Only such documents
- * can be recognised as replaced.
+ * Whether the file has an intact signature, even if the signer's certificate is not valid. The signature shows whether the
+ * document is still the one that the user has seen, or was replaced by another.
  */
 const namesDocument = (file: DocumentFileEntry): boolean =>
   isTrusted(file) || Boolean(file.signProps?.some(({ contentDigest }) => contentDigest !== undefined));
@@ -95,8 +95,8 @@ export interface SignedDocument extends Partial<FileInfo> {
   readonly path: string;
   readonly name: string;
   /**
-   * Path of the signature, if the document is not beside it under the same name. A copy of the document is then named after the
-   * signature.
+   * Path of the document's detached signature. Set only if other programs would not find the document, because it is in another
+   * folder or has another name. Its copy is then named after the signature: "договор.pdf" for "договор.pdf.sig".
    */
   readonly documentOf?: string;
 }

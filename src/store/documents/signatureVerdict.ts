@@ -42,7 +42,10 @@ export function signerVerdict(signer: RowSignProps): Verdict {
 export const isSignatureWrong = (signer: RowSignProps): boolean =>
   !signer.isValidSign && !signer.isAlgorithmUnknown && signerVerdict(signer) === 'broken';
 
-/** Returns a verdict for each signer. A signature over a part of the document is accepted if another one covers all of it. */
+/**
+ * Returns a verdict for each signer. A signature over only a part of the document can be valid, too, if another valid signature
+ * covers all of it.
+ */
 function verdictsOnFile(signers: readonly RowSignProps[]): Verdict[] {
   const isWholeSigned = signers.some(({ isValid }) => isValid);
   return signers.map((signer) => {

@@ -126,7 +126,7 @@ export interface MessagesState {
   /** Letters being written, by the key of their tab, which never changes. The fields below use the same keys. */
   readonly messageDrafts: ByDraft<MessageDraft>;
   readonly attachedFiles: ByDraft<readonly AttachedFile[]>;
-  /** How many selections of files are still being read. */
+  /** Counts files that are still being read before they are attached. Files that were chosen or dropped together count as one. */
   readonly filesToCome: ByDraft<number>;
   /** Files of letters whose tabs are closed, while they are still being stored or sent. Their temporary copies must stay. */
   readonly heldFiles: ByDraft<readonly AttachedFile[]>;

@@ -89,7 +89,7 @@ export const endCommand =
     }
     for (const { route } of tabs) {
       if (tabKey(route) !== key) continue;
-      // Also cancel the question about the store or trust for the certificate of this command.
+      // A dialog in this tab may still ask where to import the certificate of the command, or whether to trust it. Cancel it.
       if (certificate.importQuestion?.route === route) answerImport();
       dispatch(userActions.closeTab(route));
     }

@@ -36,9 +36,9 @@ const SUBSTITUTIONS: usize = memory.data<u64>([
 ]);
 
 /**
- * For each byte of a word, a table of 256 entries that combines its two substitutions and the rotation by 11 bits. Halves of
- * blocks are stored multiplied by 8 during the rounds, so that a byte is an offset into its table. This saves an instruction
- * in each round.
+ * For each byte of a word, a table of 256 entries that combines its two substitutions and the rotation by 11 bits. During the
+ * rounds, halves of blocks are stored multiplied by 8, the size of an entry in bytes. So each byte is already the offset of its
+ * entry, which saves an instruction in each round.
  */
 const TABLE: usize = memory.data(4 * 256 * 8, 64);
 const T1 = TABLE + 2048;

@@ -52,8 +52,8 @@ export function registerUndeletedMailingFile(
 }
 
 /**
- * Whether the file is stored in `MailingFileError`. Returns false if the path now belongs to a different file. Files stored by
- * earlier versions are recognised by their path alone.
+ * Whether the file was already mailed but could be neither moved nor deleted, so that it must not be mailed again. Returns false
+ * if the path now belongs to a different file. Files stored by earlier versions are recognised by their path alone.
  */
 export const isfileRegisteredAsMailingFileError = (store: Store, path: string, now?: Seen): boolean =>
   hasRow(

@@ -5,7 +5,6 @@ import type { Store } from '../Store';
 
 const NAME = 'contactsColumnsSettings';
 
-/** Stores which columns the window shows in its list of contacts, and how. */
 export function setContactsColumnsSettings(store: Store, settings: readonly unknown[]): void {
   try {
     writeParam(store, NAME, JSON.stringify(settings));

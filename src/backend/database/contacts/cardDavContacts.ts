@@ -115,7 +115,8 @@ export function getCardDavContact(
   const { isOlder, ...card } = row;
   const isMarked = card.eTag?.startsWith(UNFINISHED) ?? false;
   const eTag = isMarked ? card.eTag!.slice(UNFINISHED.length) : card.eTag;
-  // Earlier versions stored no certificates, so the card must be read again, even if the user edits the contact first.
+  // If `certificates` is null, an earlier version stored the card without them, and the next sync must read it again. Saving an
+  // edited contact fills the column, so the caller must store `isUnfinished`, too.
   return { ...card, eTag, isUnfinished: isMarked || isOlder === 1 };
 }
 
@@ -138,8 +139,8 @@ export function migrateCardDavContacts(
     bookUrl,
     bookUrl,
   );
-  // Skip contacts that are already stored under the full URL. Mark the others to be read again, because another server may have
-  // another person at the same path, with the same ETag.
+  // Skip contacts that are already stored under the full URL. Mark the others to be read again: if the user has moved the account
+  // to another server, it may have another person at the same path, even with the same ETag.
   const text = `UPDATE CardDavContact SET url = @now, etag = ${UNFINISHED_ETAG} WHERE id = @id AND url = @url
     AND NOT EXISTS (SELECT 1 FROM CardDavContact WHERE cdAccountId = @accountId AND url = @now)`;
   const commands = cards

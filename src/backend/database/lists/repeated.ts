@@ -47,8 +47,8 @@ const sameAs = (row: 'new' | 'old') =>
   `letter.messageId = ${row}.messageId AND +letter.accountId = ${row}.accountId AND +letter.date IS ${row}.date`;
 
 /**
- * Marks the copies among `letters` again. If the account has no labels, only deletes their old marks, which are left when an
- * account loses its labels, or when a letter leaves an account with labels.
+ * Returns SQL that finds out again which of `letters` are superfluous copies. It deletes their old marks, and sets new ones only
+ * if the account has labels: other accounts have no copies to hide.
  */
 const renew = (letters: string, accountId: string) => `
   DELETE FROM RepeatedPreview WHERE previewId IN (SELECT id FROM Preview AS letter WHERE ${letters});

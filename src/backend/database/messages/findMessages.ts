@@ -72,8 +72,9 @@ const isWrittenHere = (letter: string): string =>
 
 /**
  * Returns the versions of a draft in the Drafts folders, oldest first: the row `id`, and letters with its Message-ID that were
- * written on this device. If another program wrote the row `id`, only newer letters are versions of it. Leaves out `sentCopy`,
- * the copy of the sent letter, as the user may have moved it to Drafts.
+ * written on this device. If another program wrote the row `id`, it may have copied another draft with its Message-ID. Older
+ * letters may then be versions of that one, so they are left out. Also leaves out `sentCopy`, the copy of the sent letter, as the
+ * user may have moved it to Drafts.
  */
 export const getDrafts = (
   store: Store,

@@ -16,8 +16,8 @@ export interface LetterForRules {
 const INBOXES = `(SELECT id FROM Folder WHERE coalesce(flags, 0) & ${FolderFlag.FolderFlagInbox} <> 0)`;
 
 /**
- * SQL condition: rules skip `letter`, because it is outside of the inbox and another copy of it is stored. In the inbox, rules
- * run in spite of a copy, as a letter to oneself is also in Sent.
+ * SQL condition: `letter` is also in another folder, so it is not new mail but was copied or moved, and rules skip it. The inbox
+ * is an exception: a letter to oneself is new there, although it is also in Sent.
  */
 const IS_ELSEWHERE = `letter.folderId NOT IN ${INBOXES} AND EXISTS (
   SELECT 1 FROM Preview AS other WHERE other.messageId = letter.messageId AND letter.messageId <> ''

@@ -26,8 +26,8 @@ export function mergeIndex(store: Store, now = Date.now(), milliseconds = 30): b
   return store.transaction(() => {
     const end = performance.now() + milliseconds;
     if (!isUnderWay) {
-      // This rewrite may miss letters that are deleted from now on. So delete the time: the next deletion sets it again, which
-      // causes another rewrite.
+      // Delete the stored time of the first deletion (`REMOVED_SINCE`). This rewrite may miss letters that are deleted while it
+      // runs. The first of these deletions stores a new time, which causes another rewrite.
       forget(store, REMOVED_SINCE);
       writeParam(store, MERGING, '1');
       merge(store, -PAGES_AT_ONCE);

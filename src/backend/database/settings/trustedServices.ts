@@ -81,7 +81,8 @@ type StoredService = Row<'TrustedService'> & Partial<Row<'TrustedServiceChain'>>
 async function toRecord(store: Store, row: StoredService): Promise<TrustedServiceRecord> {
   const [own, ...issuers] = parseChain(row.chain);
   const isShown = own && own.x509 === row.certificateX509;
-  // If the last connection to the service gave no valid result, check the certificate with the user's certificate store.
+  // It is not stored why the last connection found the certificate invalid, so check it again with the user's certificate store.
+  // If no connection has shown this certificate yet, this check also decides whether it is valid.
   const known = isShown && own.status ? undefined : await describe(store, row.certificateX509);
   const certificate = isShown ? forServers({ ...own, reason: known?.reason }) : known;
   return {

@@ -115,7 +115,8 @@ async function file(
   await ensureFolderOpened(session, folder);
   if (isDraft(previewId)) {
     if (isAgain && (await hasArrived(session, folder, previewId))) return true;
-    // Delay the next try. A sync that tried to upload this draft, too, would have to wait until this upload ends.
+    // The draft stays in the upload queue until the server has it. Postpone it there before the upload begins, or else the next
+    // sync would try it, too, and wait until this upload ends.
     dataBase.postponeUpload(previewId, 'brokenOff');
   }
   begin();

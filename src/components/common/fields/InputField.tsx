@@ -15,7 +15,6 @@ interface InputFieldProps
   readonly minRows?: number;
   /** Attributes of the `input` element, such as handlers for pasted text. */
   readonly inputProps?: ComponentProps<'input'>;
-  /** Called on every keystroke. */
   readonly onChange: (text: string) => void;
 }
 

@@ -28,8 +28,8 @@ interface Anchor {
 }
 
 /**
- * Determines which rows to render. The rows are in a `sticky` element and are moved here instead of by the browser, so that fast
- * scrolling never shows an empty area.
+ * Determines which rows to render, and moves them when the user scrolls. They are in a `sticky` element, so that the browser does
+ * not move them itself: fast scrolling would then show an empty area until the next rows are rendered.
  */
 export function useRowsInView({ scroller, layer, layout, rows, source, onView }: InView) {
   const { count, idAt, indexOf } = rows;

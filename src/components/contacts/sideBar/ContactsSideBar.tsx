@@ -34,7 +34,7 @@ export function ContactsSideBar() {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const [task, setTask] = useState<BookTask>();
   const [doomed, setDoomed] = useState<NestedGroup>();
-  /** Groups that the user has expanded or collapsed. At first, only the address book is expanded. */
+  /** Groups that are no longer in their initial state, in which only the address book is expanded. */
   const [toggled, setToggled] = useState<ReadonlySet<number>>(new Set());
 
   const BookIcon = BOOK_ICONS[choosedAdressBook.type];

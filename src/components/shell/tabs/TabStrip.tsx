@@ -68,7 +68,8 @@ export const TabStrip = () => {
   const onKeyDown = (event: KeyboardEvent, index: number): void => {
     const target = { ArrowLeft: index - 1, ArrowRight: index + 1, Home: 0, End: -1 }[event.key];
     if (target !== undefined) {
-      // Focus the tab first, or else the page that is shown next would take the focus.
+      // The page that `select` shows takes the focus, unless its tab already has it. So focus the tab first, and the arrow keys
+      // keep moving along the tabs.
       (strip.current?.children[(target + tabs.length) % tabs.length] as HTMLElement).focus();
       select(target);
     } else if (event.key === 'Enter' || event.key === ' ') select(index);

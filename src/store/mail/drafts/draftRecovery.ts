@@ -129,7 +129,8 @@ export function parseRecoveryNote({ letter, enclosed }: UnfinishedLetter): Draft
   const { files, resendContent } = JSON.parse(enclosed) as Pick<DraftSnapshot, 'files'> & {
     resendContent?: string;
   };
-  // `isQuoteSeen` (hidden text is removed from the quotation) is stored before the quoted text itself. The crash may have come
-  // between the two, so hidden text must be removed again.
+  // `isQuoteSeen` means that hidden text was removed from the quoted letters, so that the user has seen all of it. It is stored
+  // before the quoted letters themselves. After a crash in between, these may still contain hidden text, so it must be removed
+  // again.
   return { draft: { ...draft, resendContent, isQuoteSeen: false }, files, sign };
 }

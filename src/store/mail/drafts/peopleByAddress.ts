@@ -8,7 +8,10 @@ import { selectKeptContacts } from '../../contacts/contactLists';
 import type { ContactEntry } from '../../contacts/contactsState';
 import type { RootState } from '../../state';
 
-/** All addresses of a contact, its main one first. */
+/**
+ * All addresses of a contact, its main one first. If `email` is empty, there are none, because `toEntry` fills it from
+ * `emailArr`.
+ */
 export const emailsOf = ({ email, emailArr }: ContactEntry): readonly string[] =>
   email ? [...new Set([email, ...(emailArr ?? []).flatMap(({ value }) => value || [])])] : [];
 
@@ -200,8 +203,8 @@ export const selectRecipientKeys = createSelector(
 );
 
 /**
- * The texts that a search compares, one for each person with an address. Cached, because normalizing the names of a whole
- * company would delay typing.
+ * Returns a function that maps an address to the texts that a search compares, one for each person who has this address. The
+ * texts are cached, because normalizing the names of a whole company would delay typing.
  */
 export const selectSearchedTexts = createSelector([selectEverybodyByAddress], (everybody) => {
   const folded = new Map<string, readonly string[]>();

@@ -165,8 +165,9 @@ function belongsTo(
   const isContactNamed = isNamed(titleInView(contact));
   if (isRecipient(fullNameOf(contact)))
     return isForAddress || (isContactNamed && (name.length === 0 || isNamed(name)));
-  // This contact is not the recipient. A certificate that names the contact is the contact's own, even if it seems to name the
-  // recipient, too: "Жуков Иван" belongs to the contact "Иван Петрович Жуков", although the letter is to "Иван".
+  // The certificate is stored on another contact with the recipient's address. It may still be the recipient's, but not if it
+  // names that contact: a certificate of "Жуков Иван" belongs to the contact "Иван Петрович Жуков", even if the letter is to
+  // "Иван".
   return isForAddress && !isContactNamed && owners.some(isRecipient);
 }
 

@@ -167,7 +167,8 @@ export const saveChanged =
       if (!(await isSafe())) return dispatch(keep(index, now, isBeingSent));
       deleteRecoveryNote(index);
       const row = dispatch(lastVersion(index, now));
-      // The letter is stored, but its choice of signature may have changed.
+      // The draft itself is up to date. `noteBeside` updates the data that is stored beside it, such as the mail signature
+      // (closing text) that the user has chosen.
       if (row.id) await noteBeside(row, now);
     });
     changeLetterState(index, { saving: turn.catch(() => {}) });

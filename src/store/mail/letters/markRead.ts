@@ -8,8 +8,8 @@ import { messagesActions } from '../messagesSlice';
 import type { LetterList, ListKey } from '../messagesState';
 
 /**
- * Marks lists as stale that still show the old status of these letters. Marking thousands takes a while, and rows loaded during
- * that time may be outdated.
+ * Marks lists for reloading if they still show the old read status of these letters. Changing the status of thousands of letters
+ * takes a while, and rows that were loaded in between may be outdated.
  */
 const readAgainFromBefore =
   (ids: readonly number[], isViewed: boolean): AppThunk =>

@@ -5,7 +5,6 @@ import { requestMain } from '../../requests/requestMain';
 import type { AppThunk } from '../../state';
 import { withFailureNotice } from '../../user/withFailureNotice';
 
-/** Saves a letter as an .eml file where the user chooses. */
 export const saveMessageAsEml =
   (route: string, { id, Folder_ID, Subject }: MailMessage): AppThunk<Promise<void>> =>
   async (dispatch) => {

@@ -88,7 +88,7 @@ export class PopRun {
   private loginAt = 0;
   private goesOn = false;
   private hasGoneOn = false;
-  /** POP3 ids of letters that failed before the last login. They are not retried in this sync. */
+  /** POP3 ids of letters that could not be fetched or stored in this sync. If it logs in again to continue, it skips them. */
   private readonly inVain = new Set<string>();
 
   constructor(private readonly task: PopTask) {

@@ -89,8 +89,9 @@ export interface SavedLetter {
 export type Parse = (source: LetterSource, folder: string) => Promise<ParsedMessage | undefined>;
 
 /**
- * Stores letters with their sources, and simple ones (`isSimple`) completely. The result is undefined for letters for which
- * `parse` returns undefined. Large attachments are written to files in `folder` first.
+ * Stores letters with their sources. If a result has `unfinished`, as for signed letters, the caller must pass it to
+ * `completeLetters`. Letters for which `parse` returns undefined are not stored, and their result is undefined. `folder` is a
+ * temporary folder for large attachments.
  */
 export async function saveLetters(
   target: Target,
