@@ -74,15 +74,18 @@ async function load(bytes: Buffer): Promise<Pick<OpenPdf, 'document' | 'cipher' 
 }
 
 const NO_REMARKS = 'Автор документа PDF запретил добавлять к нему пометки';
-const NO_CHANGES = 1;
 
-/** Whether the author's signature forbids all changes (ISO 32000-1, 12.8.2.2). A stamp would make that signature invalid. */
+/** Values of `P` in ISO 32000-1, table 254: 1 permits no changes, 2 only filling in forms and signing, 3 also annotations. */
+const FORMS = 2;
+const ANNOTATIONS = 3;
+
+/** Whether the author's signature forbids annotations. A stamp would make that signature invalid. */
 function isClosed({ catalog }: PDFDocument): boolean {
   const references = valueAt(catalog, 'Perms', 'DocMDP', 'Reference');
   if (!(references instanceof PDFArray)) return false;
   return references.asArray().some((_, index) => {
     const permitted = valueAt(references.lookup(index), 'TransformParams', 'P');
-    return permitted instanceof PDFNumber && permitted.asNumber() === NO_CHANGES;
+    return (permitted instanceof PDFNumber ? permitted.asNumber() : FORMS) < ANNOTATIONS;
   });
 }
 

@@ -289,19 +289,21 @@ it('hides no earlier stamp: the next one stands above it, or below where there i
 });
 
 it('refuses a document that its author has certified against changes', async () => {
-  const certified = (P: number) =>
+  const certified = (P?: number) =>
     aDocument([0], true, ({ catalog, context }) =>
       catalog.set(
         PDFName.of('Perms'),
-        context.obj({ DocMDP: { Reference: [{ TransformMethod: 'DocMDP', TransformParams: { P } }] } }),
+        context.obj({
+          DocMDP: { Reference: [{ TransformMethod: 'DocMDP', TransformParams: P ? { P } : {} }] },
+        }),
       ),
     );
-  const stamp = async (P: number) => {
+  const stamp = async (P?: number) => {
     writeFileSync(source, await certified(P));
     return stampToFile({ filePath: source, pdfArbitraryArea: anArea() });
   };
   expect(await stamp(3)).toContain('_штамп');
-  await expect(stamp(1)).rejects.toThrow('запретил добавлять');
+  for (const P of [1, 2, undefined]) await expect(stamp(P)).rejects.toThrow('запретил добавлять');
 });
 
 it('stamps the chosen pages only, and writes nothing when one of them cannot take the stamp', async () => {
