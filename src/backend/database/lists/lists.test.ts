@@ -1,7 +1,9 @@
 import { expect, it, vi } from 'vitest';
+import { FolderFlag } from '../../../constants/mailFlags';
 import type { PreviewPageRequest } from '../../../types/letterLists';
+import { DataBase } from '..';
 import { eachMailStore } from '../eachMailStore.fixture';
-import { addAccount, EMPTY_FILTER } from '../mailStore.fixture';
+import { addAccount, addAccountWith, EMPTY_FILTER } from '../mailStore.fixture';
 
 const store = eachMailStore();
 
@@ -173,4 +175,22 @@ it('keeps the saved letters of a removed account in their own list only', async 
   const filter = { ...EMPTY_FILTER, localMessage: true };
   const found = await dataBase.getFilteredPreviewQuery({ choosedMailAccountId: 0, filter });
   expect(found.map(({ id }) => id)).toEqual([saved, draft]);
+});
+
+it('hides no letter of an account because another account has it too', async () => {
+  const { dataBase, file } = store;
+  const flags = { INBOX: FolderFlag.FolderFlagInbox, All: FolderFlag.FolderFlagAllMail };
+  const accounts = ['a@mail', 'b@mail'].map((email) => addAccountWith(dataBase, email, flags));
+  for (const { accountId, folders } of accounts)
+    for (const folderId of [folders.INBOX, folders.All])
+      await store.save({ accountId, folderId, messageId: 'both', date: '2024-03-05T10:00:00.000Z' });
+  const listed = (from: DataBase) =>
+    from.getMessages({}).flatMap(({ messageId, accountId }) => (messageId === 'both' ? [accountId] : []));
+  const ids = accounts.map(({ accountId }) => accountId);
+  expect(listed(dataBase).toSorted()).toEqual(ids);
+  // Databases of earlier versions lack the triggers, so their letters are compared when they are opened.
+  dataBase.executeCommand('DROP TRIGGER preview_repeated_added');
+  const reopened = new DataBase({ file });
+  expect(listed(reopened).toSorted()).toEqual(ids);
+  reopened.close();
 });

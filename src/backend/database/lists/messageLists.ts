@@ -26,7 +26,7 @@ export const getMessages = (store: Store, request: PreviewPageRequest): StoredPr
   );
 };
 
-/** Returns the letters that are stored only on this device, newest first, including those of removed accounts. */
+/** Returns the list of saved letters (`IS_SAVED_LETTER`), newest first, including those of removed accounts. */
 export const getLocalMessages = (
   store: Store,
   offset?: number,

@@ -26,14 +26,14 @@ const RANK = `CASE WHEN ${IS_ALL_MAIL} THEN 3 WHEN coalesce(flags, 0) & ${REPEAT
   WHEN coalesce(flags, 0) & ${NOT_IN_ALL_MAIL} THEN 1 ELSE 0 END`;
 
 /**
- * Marks copies: letters with the same Message-ID and date in different folders. Letters in one folder are never copies of each
+ * Marks copies: letters of an account with the same Message-ID and date in different folders. Letters in one folder are never copies of each
  * other. They are different letters with the same Message-ID, as senders may choose any.
  */
 const repeatedAmong = (letters: string) => `
   INSERT OR IGNORE INTO RepeatedPreview (previewId)
   SELECT id FROM (
-    SELECT id, row_number() OVER (PARTITION BY messageId, date, inFolder ORDER BY standing, id) AS place FROM (
-      SELECT letter.id, messageId, date, ${RANK} AS standing,
+    SELECT id, row_number() OVER (PARTITION BY accountId, messageId, date, inFolder ORDER BY standing, id) AS place FROM (
+      SELECT letter.id, letter.accountId, messageId, date, ${RANK} AS standing,
         row_number() OVER (PARTITION BY messageId, date, folderId ORDER BY letter.id) AS inFolder
       FROM Preview AS letter CROSS JOIN Folder ON Folder.id = letter.folderId
       WHERE ${letters} AND letter.messageId <> ''))

@@ -108,7 +108,7 @@ export const getThreads = (store: Store, request: PreviewPageRequest): ThreadPre
   );
 };
 
-/** Returns conversations with a letter that is stored only on this device, newest first. */
+/** Returns conversations with a saved letter (`IS_SAVED_LETTER`), newest first. */
 export const getLocalThreads = (
   store: Store,
   _hideReports?: boolean,
