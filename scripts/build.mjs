@@ -222,7 +222,8 @@ export function buildIfOlder() {
 }
 
 /**
- * Whether `path`, or anything in it, was changed after `time`. Looks at each file only once, because every start waits for this.
+ * Whether `path`, or anything in it, was changed after `time`. Calls `statSync` only once per file, because every start of the
+ * program waits for this.
  */
 function holdsNewer(path, time) {
   const entry = statSync(path, { throwIfNoEntry: false });

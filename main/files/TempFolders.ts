@@ -34,7 +34,7 @@ export class TempFolders {
       const start = JSON.stringify(join(TEMP_DIR, name, sep)).slice(0, -1);
       return letters.some(({ enclosed }) => enclosed?.includes(start));
     };
-    // The system may have deleted the temp folder if the program has been running for weeks.
+    // The system may have deleted the temp folder, for example after the computer has slept for days.
     const names = existsSync(TEMP_DIR) ? readdirSync(TEMP_DIR) : [];
     const lost = names.filter((name) => isTabFolder(name) && !isEnclosed(name));
     const renamed = lost.flatMap((name) => {

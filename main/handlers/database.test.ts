@@ -130,7 +130,7 @@ describe('contacts', () => {
     expect(await queryDatabase('SELECT * FROM tblLdapUser')).toMatchObject([{ ...person, isInTheBasket: 1 }]);
     expect(await loadLdapContactPhones(id!)).toEqual([{ type: 'work', number: '+7' }]);
 
-    // Only a change of the query makes the next sync a full one.
+    // Only a change of settings that decide which entries the directory returns makes the next sync a full one.
     dataBase.run(
       `INSERT INTO tblLdapFolders (adressBookId, path, name, parent) VALUES (?, 'dc', 'dc', 'dc')`,
       book,

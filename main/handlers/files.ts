@@ -133,7 +133,6 @@ async function readPicture(path: string): Promise<Uint8Array> {
   return bytes;
 }
 
-/** Handles requests to choose, open and copy files. */
 export function fileHandlers(app: Application): Handlers<FileRequests> {
   const { shell, isBusy } = app;
 

@@ -13,7 +13,7 @@ const FIRST_PAGE_TIMEOUT_MS = 3000;
 
 /**
  * Handles requests of the preloader, the small window that is shown during the start. On the first start, the user can import
- * signing profiles of earlier versions there before the main window is shown.
+ * signing profiles of earlier versions there before the main window is shown. Only `profilesAreRead` comes from the main window.
  */
 export function preloaderHandlers(app: Application): Handlers<PreloaderRequests> {
   let answer: (isWanted: boolean) => void = () => {};

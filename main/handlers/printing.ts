@@ -25,7 +25,6 @@ export function printHandlers(app: Application): Handlers<PrintRequests> {
       reporting({ functionName: 'printMail', title: 'Ошибка при открытии PDF-файла', ...MAIL }, async () => {
         const bytes = await shell.printToPdf({
           html: pagesOfLetters(letters),
-          // If the header is empty, the browser prints the time there.
           header: letters[0]?.subject || ' ',
           footer: 'Распечатано в программе Кворвекс ГОСТ 3',
         });

@@ -14,7 +14,6 @@ const POLICY_REMEDIES: Partial<Record<string, string>> = {
   DefaultJavaScriptSetting: 'JavaScriptAllowedForUrls: добавить https://quorvex.internal',
 };
 
-/** Advice for system errors, by error code. */
 const REMEDIES: Partial<Record<string, string>> = {
   ENOSPC: 'На диске нет места. Освободите его и запустите программу снова.',
   EACCES: 'Программе не хватает прав. Проверьте, кому принадлежит папка, и запустите программу снова.',
@@ -31,7 +30,7 @@ interface Words {
 
 /**
  * Shows in a dialog of the system why the program cannot run and what to do, because users who clicked its icon see no terminal.
- * The dialog stays open after this process has ended.
+ * The dialog stays open after this process has ended. On Windows, this resolves only when the user has closed it.
  */
 export async function showStartupError(error: unknown, outlook?: string): Promise<void> {
   const { title, advice, reason } = wordsFor(error);

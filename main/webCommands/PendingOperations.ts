@@ -24,8 +24,8 @@ const commandId = ({ operation: { method, parsedURL } }: Pick<Entry, 'operation'
 const MAX_LINK_DELAY_MS = 60_000;
 
 /**
- * Commands of web services that have not been answered yet, with the worker that runs each. The main process only answers if that
- * worker has ended.
+ * Commands of web services and local programs that have not ended yet, with the worker that runs each. The main process answers a
+ * service only if that worker has ended.
  */
 export class PendingOperations {
   private list: readonly Entry[] = [];

@@ -1,8 +1,8 @@
 import type { Application } from '../Application';
 
 /**
- * Called when the user closes the window while the program stays in the tray. Cancels the commands of web services, because the
- * user can no longer answer their questions.
+ * Called when the user closes the window, which only hides or minimizes it. Cancels the commands of web services that still need
+ * the user, because they can no longer answer questions.
  */
 export function handleWindowClose({ commandWindow, pendingAPIOperations, router }: Application): void {
   commandWindow.close();

@@ -37,7 +37,7 @@ export interface TlsServer {
 
 export interface HttpRoute {
   readonly proxy?: Proxy;
-  /** CA certificates as PEM texts, trusted in addition to those built into Node.js. */
+  /** CA certificates as PEM texts, trusted in addition to those built into Node.js. `openTls` gets only these. */
   readonly trustedRoots?: readonly string[];
   /**
    * PEM text of the only accepted certificate of the requested server. After a redirect to another

@@ -1,4 +1,7 @@
-/** No browser is installed, an administrator's policy forbids using it, or it keeps crashing. */
+/**
+ * No browser is installed, an administrator's policy forbids using it, or it fails: it does not start, opens no window, or keeps
+ * crashing.
+ */
 export type Obstacle = 'missing' | 'forbidden' | 'failing';
 
 /** The reason why no windows can be shown. */

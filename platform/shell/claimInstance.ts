@@ -9,7 +9,7 @@ import type { Claim, Instance, Start } from './types';
 import { hasScreen } from './windows/findDisplay';
 
 const ANSWER_LIMIT_MS = 5000;
-/** The running instance may need this long to quit: half a minute to send letters, then more for web services and workers. */
+/** The running instance may need this long to quit: half a minute for letters, then more for web services and workers. */
 const QUITTING_LIMIT_MS = 60_000;
 const GAP_MS = 100;
 const ONE_MINUTE_MS = 60_000;
@@ -216,7 +216,8 @@ async function listen(folder: string): Promise<Instance> {
     async release() {
       isQuitting = true;
       unmark();
-      // The socket file is not deleted, because it may already belong to the next instance.
+      // On Linux, `close` leaves the socket file behind, because the server was bound to a path in /proc/self/fd that is no
+      // longer valid (see `withAddress`). Do not delete the file afterwards: it may already belong to the next instance.
       await new Promise((resolve) => server.close(resolve));
     },
   };

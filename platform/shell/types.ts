@@ -17,7 +17,7 @@ export type Claim =
       /** Neither the running program nor this start has a screen, so the user sees no window. */
       readonly isUnseen?: true;
     }
-  /** The program runs already but does not answer. */
+  /** The program runs already but does not answer, or does not finish quitting within a minute. */
   | { readonly state: 'unanswered' }
   /** The program runs on another computer that uses the same folder over the network. */
   | { readonly state: 'elsewhere'; readonly computer: string };
@@ -94,7 +94,7 @@ export interface WindowOptions {
   readonly isFrameless?: boolean;
   /** Loads the page without showing the window until `show`. */
   readonly isHidden?: boolean;
-  /** If the user closes the window, it is only hidden and its page keeps running. Otherwise it closes for good. */
+  /** If the user closes the window, it is only hidden or minimized and its page keeps running. Otherwise it closes for good. */
   readonly hidesOnClose?: boolean;
   /** Names of the messages that may pass. Default: none. */
   readonly messages?: { readonly toMain: NameRule; readonly toPage: NameRule };
@@ -120,7 +120,10 @@ export interface WindowEvents {
   link: { readonly url: string };
   /** The user pressed a browser shortcut such as "Ctrl+R", which was suppressed. */
   keyBlocked: { readonly key: string };
-  /** The browser or the page has crashed, and the state of the page is lost. The page reloads by itself; `loaded` follows. */
+  /**
+   * The browser or the page has crashed, and the state of the page is lost. The page reloads by itself, and `loaded` follows,
+   * unless there were too many crashes (`onFailure`).
+   */
   lost: { readonly reason: string };
 }
 
@@ -133,8 +136,8 @@ export interface ShellWindow {
    */
   on<K extends keyof WindowEvents>(event: K, listener: (value: WindowEvents[K]) => void): () => void;
   /**
-   * `data` may hold JSON values and `Uint8Array`s. Messages arrive in order. If the page is still
-   * loading, they are sent afterwards.
+   * `data` may hold JSON values and `Uint8Array`s. Messages arrive in order. While the page is loading, they wait for a listener.
+   * Once it has loaded, messages without a listener are lost.
    */
   send(name: string, data?: unknown): void;
   /** Resolves when the page has finished loading, at the latest after 30 seconds. */
@@ -234,7 +237,7 @@ export interface Printout {
 export interface DesktopShell {
   /** True without a display: windows stay invisible, dialogs return as if cancelled, and there is no tray icon. */
   readonly isHeadless: boolean;
-  /** Returns at once. Calls of the window's methods wait until it is open. */
+  /** Returns at once. `show`, `hide` and most other methods of the window wait until it is open, but `state` does not. */
   openWindow(options: WindowOptions): ShellWindow;
 
   /** Returns an empty list if cancelled. */

@@ -11,11 +11,11 @@ const SAMPLE_BYTES = 4000;
 export const isUnreliableCharset = (charset = ''): boolean =>
   /^(utf-?8|(us-?)?ascii|(x-)?unknown(-8bit)?)?$/i.test(charset);
 
-/** Decodes values from files that mix charsets, or name a wrong one or none. */
+/** Decodes values from files that mix charsets, name none, or name UTF-8 or ASCII by mistake. */
 export class Charsets {
   private guessed: string | undefined;
 
-  /** `sample` yields the non-ASCII parts of the file, from which the charset is guessed. It is called only if needed. */
+  /** `sample` yields parts of the file, from which the charset is guessed. It is called only if needed. */
   constructor(private readonly sample: () => Iterable<Buffer>) {}
 
   decode(bytes: Buffer, named?: string): string {

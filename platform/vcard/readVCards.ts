@@ -95,7 +95,8 @@ function toProperty({ head, pieces }: RawProperty, reader: Reader): VCardPropert
 const isUnknown = (name: string): boolean => name.startsWith('X-');
 
 function valueOf(written: string, { name, encoding, charset, mediaType }: Head, reader: Reader): string {
-  // `mediaType` is set for photos and the like. `toProperty` has handled binary data, so the value is a URL, not base64.
+  // Some programs wrongly label the URL of a photo as base64, so return it undecoded. Real base64 data of photos and other media
+  // (those with a `mediaType`) does not get here, because `toProperty` handles it.
   if (encoding === 'text' || (encoding === 'base64' && mediaType)) return reader.plain(written, charset);
   if (encoding === 'base64' && isUnknown(name)) return written;
   const bytes =

@@ -11,7 +11,7 @@ const LONGEST_TIMEOUT_MS = 2 ** 31 - 1;
 export class Autosynchronizer {
   syncGapVal: number;
   startupSyncDelayVal: number;
-  /** Each job sets one of these in its constructor. If both are set, only `syncCallback` is called. */
+  /** Each job sets one of these. If both are set, only `syncCallback` is called. */
   syncCallback?: (job: this) => void;
   syncCallbackAsync?: (job: this) => Promise<unknown>;
   mailSyncTimeout?: Timer;
@@ -26,7 +26,7 @@ export class Autosynchronizer {
     this.setNextTimeout(this.startupSyncDelayVal);
   }
 
-  /** Jobs override this to write the failure to the journal. */
+  /** Most jobs override this to write the failure to the journal. */
   logCatchedError(_error: unknown): void {}
 
   setNextTimeout(ms?: number): Timer | undefined {

@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto';
 
-/** Splits a certificate id into a filter for the certificate store: "CRYPTOPRO_MY_ab12", or "MY_ab12" as the window stores it. */
+/** Splits a certificate id into a filter for the certificate store: "CRYPTOPRO_MY_ab12", or "MY_ab12" without the provider. */
 export function convertCertIdToFilterParams(certId: string) {
   const [hash = '', category = '', provider = 'CRYPTOPRO'] = certId.split('_').reverse();
   return { provider: [provider], category: [category], hash: hash.toLowerCase() };

@@ -31,8 +31,8 @@ import { dataBase } from './singletons';
 let isKeyNew = false;
 
 /**
- * Tells why sealed passwords or keys cannot be decrypted: the key file was missing at this start, or it is not the one that
- * sealed them. Call this after `openDataFolder`.
+ * Tells why sealed passwords or keys cannot be decrypted: the key file was missing or damaged at this start, or it is not the one
+ * that sealed them. Call this after `openDataFolder`.
  */
 export function findKeyTrouble(): 'missing' | 'wrong' | undefined {
   if (!dataBase.arePasswordsLost() && !areKeyContainersLost()) return undefined;

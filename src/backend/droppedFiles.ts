@@ -7,7 +7,7 @@ import type { ErrorMsg } from '../types/errors';
 import { asErrorMsg, failure } from './failure';
 import { isUnfinished } from './files';
 
-/** `errorMsgs` contains an error for each folder that is empty or cannot be read. */
+/** `errorMsgs` contains an error for each dropped folder without files, and for each folder that cannot be read. */
 interface Found {
   readonly files: ReadonlySet<string>;
   readonly errorMsgs: readonly ErrorMsg[];

@@ -53,7 +53,7 @@ const toHeaders = (lines: readonly string[]): Record<string, string> =>
 
 export interface PostAnswer {
   readonly data: unknown;
-  /** The status is 200. */
+  /** The status is 200, and the body is empty or valid JSON. */
   readonly success: boolean;
   readonly statusCode: number;
   readonly headers?: readonly string[];

@@ -5,8 +5,8 @@ import { logger } from './journal';
 import { setStores } from './singletons';
 
 /**
- * Opens the database, the certificate store and the journal. Each process calls this once, in its entry point. The main process
- * creates and migrates the database, so it must call this before the workers start.
+ * Opens the database, the certificate store and the journal. Workers call this in their entry points, the main process in
+ * `openDataFolder`. The main process creates and migrates the database, so it must call this before the workers start.
  */
 export function openStores(role: 'main' | 'worker'): void {
   const dataBase = new DataBase({

@@ -1,7 +1,7 @@
 import type { CertStore } from './crypto/certStore/CertStore';
 import type { DataBase } from './database';
 
-/** Objects that each process has once. Its entry point opens them with `openStores`; loading a module opens nothing. */
+/** Objects that each process has once. It opens them with `openStores` when it starts; loading a module opens nothing. */
 export let dataBase: DataBase;
 export let certStore: CertStore;
 /**

@@ -17,7 +17,9 @@ export const EMPTY_PHONE = '+7 (___) ___-__-__';
 /** Finds people in LDAP directories, which store them either as "person" or as "user". */
 export const LDAP_DEFAULT_FILTER = '(|(objectClass=person)(objectClass=user))';
 
-/** LDAP attributes to request when the user updates an LDAP address book. Automatic updates request all attributes. */
+/**
+ * LDAP attributes to request when the user saves or updates an LDAP address book. Automatic updates request all attributes.
+ */
 export const LDAP_POSSIBLE_ATTRIBUTES: readonly string[] = `
   modifyTimeStamp accountExpires attributeCertificateAttribute audio businessCategory carLicense cn
   departmentNumber displayName employeeNumber employeeType givenName homePhone homePostalAddress

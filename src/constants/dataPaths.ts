@@ -1,4 +1,4 @@
-/** Full paths of all files and folders of the program. */
+/** Full paths of the data folder, the temp folder, and the most important files and folders in the data folder. */
 export type DataPaths = ReturnType<typeof dataPaths>;
 
 interface Place {

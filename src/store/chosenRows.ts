@@ -1,5 +1,6 @@
 /**
- * Returns the rows that a button acts on: the ticked rows among those shown, or else the selected row. All lists use this rule.
+ * Returns the rows that a button acts on: the ticked rows among those shown, or else the selected row. For letters,
+ * `selectTargets` has the same rule.
  */
 export function chosenRows<Id extends string | number, Row extends { readonly id?: Id }>(
   rows: readonly Row[],

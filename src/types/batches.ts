@@ -71,8 +71,8 @@ export interface ProcessFileResult {
   readonly resultStatus: ResultStatus;
   readonly archive: {
     /**
-     * The ZIP file of the batch, its encrypted version and its copy, as requested. If the batch signs nothing, its source files
-     * come first, so that the result tab lists them too.
+     * The ZIP file of the batch, its encrypted version and its copy, as requested. If the batch signs nothing, the source files
+     * that were not deleted come first, so that the result tab lists them too.
      */
     readonly archives: readonly ResultFileInfo[];
     readonly errors: readonly ErrorMsg[];

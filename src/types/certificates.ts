@@ -22,8 +22,8 @@ export interface CertificateImportParams {
   readonly path?: string;
   /**
    * Target store, or a section of the certificates screen: "MyAll" stands for MY, "CaAndRoot" for ROOT or CA. With any other
-   * section, the certificate goes to the store that suits it. If undefined, no certificate is imported, and a `StoreProposal` is
-   * returned.
+   * section, the certificate goes to the store that suits it. If undefined, a certificate file is not imported, and a
+   * `StoreProposal` is returned. Ignored for PKCS#12 files and CRLs.
    */
   readonly store?: string;
   /** If `store` does not suit the certificate, returns a `StoreProposal` instead of importing. */

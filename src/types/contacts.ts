@@ -12,7 +12,7 @@ export interface ContactValue {
 export interface LocalContact {
   /** Id of the database row. The window uses text that also names the source, such as "12.local": see `contactId`. */
   readonly id?: number | string;
-  /** A UUID without a prefix such as "urn:uuid:". */
+  /** UID of the vCard, without a prefix such as "urn:uuid:". Other programs also use texts that are no UUID. */
   readonly UID?: string | null;
   readonly surname?: string | null;
   readonly name?: string | null;
@@ -138,7 +138,7 @@ export interface LdapEntry {
 
 export interface LdapAttribute {
   readonly type: string;
-  /** Photos and certificates are bytes, everything else is text. */
+  /** Binary values, such as photos and certificates, are bytes, everything else is text. */
   readonly vals: readonly (string | Uint8Array)[];
 }
 
@@ -154,11 +154,14 @@ export interface CardDavAccount {
   /** Minimum time between automatic downloads, in milliseconds. */
   readonly syncPeriod: number | null;
   readonly copyHereNewLocalContacts: number | null;
-  /** End of the last download, in milliseconds since the epoch; 0 if there was none. */
+  /**
+   * End of the last successful automatic download, in milliseconds since the epoch; 0 if there was none. Downloads that the user
+   * starts do not change it.
+   */
   readonly lastSyncTimestamp: number | null;
 }
 
-/** The settings of an account that the user can edit. */
+/** The columns of an account that the form writes: its settings and, to reset them, `lastUpdate` and `syncFailed`. */
 export type CardDavAccountForm = Omit<CardDavAccount, 'id' | 'lastSyncTimestamp'>;
 
 /** Result of downloading the contacts of one account. */

@@ -22,7 +22,10 @@ export interface PowerOfAttorney {
 
 /** One file in a list of the documents screens. */
 export interface DocumentFileEntry extends Partial<Omit<FileInfo, 'path' | 'name'>> {
-  /** Identifies the row in its list: the path of the file, or an id that a web service has assigned. */
+  /**
+   * Identifies the row in its list: the path of the file, or the `previewId` and the relative path of a stored attachment.
+   * Files that are still being downloaded from a web service have their index.
+   */
   readonly id: string;
   readonly path: string;
   readonly name: string;

@@ -1,10 +1,10 @@
 import type { Section } from '../constants/sections';
 
-/** Record of a failure or of a completed operation. The window shows it as a notice, and the journal stores it. */
+/** Record of a failure or of a completed operation, for a notice in the window, for the journal, or for both. */
 export interface ErrorMsg {
   /** Russian text for the user. */
   readonly title?: string;
-  /** Details: the name of the failing function, ": " and the error message. */
+  /** Details. For a failure, usually the name of the failing function, ": " and the error message. */
   readonly text?: string;
   /** Local time, "YYYY-MM-DD HH:mm:ss". */
   readonly timestamp?: string;

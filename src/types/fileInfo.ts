@@ -12,7 +12,9 @@ export interface FileInfo {
   readonly atime: Moment;
   readonly ctime: Moment;
   readonly birthtime: Moment;
-  /** The file is in a temporary folder, which is deleted with its tab or letter. Results must not be saved beside it. */
+  /**
+   * The file is temporary or a stored attachment, and is deleted with its tab or letter. Results must not be saved beside it.
+   */
   readonly fromTmpDir?: boolean;
 }
 

@@ -40,7 +40,7 @@ export interface SaveAsRequest {
 
 type Attachment = Partial<StoredAttachment>;
 
-/** Attachments of stored letters need no `content`: the worker reads it from the database. */
+/** Attachments of stored letters need no `content`: the worker reads it from the stored file, the database or the letter. */
 export interface AttachedFiles {
   readonly attachedFiles: readonly Attachment[];
 }

@@ -52,7 +52,7 @@ export interface MailFilter {
   readonly toDate?: string;
   /** Folder id, or 0 for all folders. */
   readonly folder: number;
-  /** Only letters that are stored on this computer alone, from all accounts. */
+  /** Only letters in the list of saved letters, see `getLocalMessages`. */
   readonly localMessage: boolean;
   /** ">" for read letters, "=" for unread ones, " " for both. */
   readonly readStatus: string;

@@ -12,7 +12,10 @@ export interface MailAccountProfile {
   /** Sender name in outgoing letters. */
   readonly name: string | null;
   readonly photo: string | null;
-  /** Letters older than this number of seconds are not downloaded; 0 for no limit. */
+  /**
+   * Age limit for downloaded letters in seconds; 0 for no limit. A sync stops only after many older letters in a row, and these
+   * are stored all the same.
+   */
   readonly syncPeriod: number | null;
   /** "imap" or "pop". */
   readonly incomeProtocol: string | null;
@@ -51,7 +54,7 @@ export interface MailAccountProfile {
   readonly otherParams: string | null;
   /** 1 if the account was removed, but the letters saved on this computer were kept. */
   readonly inactive: number | null;
-  /** Number of consecutive failed connections. */
+  /** Number of consecutive failed connections. Only a rejected login raises it above 2, see `FAILURES_UNTIL_LEFT_OUT`. */
   readonly errorCount: number | null;
 }
 

@@ -29,7 +29,7 @@ export interface MailMessage {
   readonly In_Reply_To: string | null;
   readonly References: readonly string[];
   readonly attributesId: number;
-  /** Plain text of the letter: complete for a draft that is open in a tab, otherwise only the beginning. */
+  /** Plain text of the letter: complete for a draft that is open in a tab, for other letters often only the beginning. */
   readonly preview: string;
   readonly isRemoved: boolean;
   /** Id of the mail account. */
@@ -66,9 +66,9 @@ export interface MailMessage {
   readonly recipientsOfDeliveryReport?: string | null;
   readonly enableReadReport: boolean;
   readonly recipientsOfReadReport?: string | null;
-  /** The sender asks for a read receipt. */
+  /** The sender asks for a read receipt, and none was sent yet. Only set for letters that arrived in the inbox. */
   readonly sendReadReceipt: boolean;
-  /** The letter is itself a read receipt. */
+  /** The letter is a read receipt that is being sent. False for received read receipts. */
   readonly mailRead: boolean;
   /** The only copy of the letter is on this computer. */
   readonly localMessage: boolean;

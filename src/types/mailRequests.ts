@@ -69,7 +69,7 @@ export interface UnfinishedLetter {
   /** Key of the letter's tab. */
   readonly key: string;
   readonly letter: string;
-  /** Attachments and quoted text as JSON; empty if the program crashed before all of them were stored. */
+  /** Attachments and quoted text as JSON, as they were when all of them were last stored; empty if they never were. */
   readonly enclosed: string;
 }
 

@@ -5,7 +5,10 @@ import type { SpecialFolderInfo } from './mailFolder';
 /** Letters of a folder that were added, changed or deleted. */
 export interface FolderChanges {
   readonly folderId: number;
-  /** IMAP UIDs or POP3 ids for changes found on the mail server, database ids for changes made by this program. */
+  /**
+   * IMAP UIDs or POP3 ids for changes found on the mail server, database ids for changes made by this program. If this program
+   * has moved letters, `recieved` contains their new UIDs.
+   */
   readonly recieved: readonly (number | string)[];
   readonly changed: readonly (number | string)[];
   readonly removed: readonly (number | string)[];
@@ -38,7 +41,7 @@ export interface MailSyncResult extends MailOperationResult {
   readonly messagesChanged: number;
   readonly messagesRemoved: number;
   readonly recievedInfo?: readonly NewLetterInfo[];
-  /** Folders were added, renamed or deleted. */
+  /** Folders were added, renamed or deleted, or their purpose or their ability to hold letters has changed. */
   readonly needToRefreshFolders?: boolean;
 }
 
@@ -86,7 +89,7 @@ export interface SmimeCheckResult {
   readonly operationStatus: true;
   readonly isSigned: boolean;
   readonly verifyResult: boolean;
-  /** ISO string. */
+  /** ISO string; empty if the letter is not signed. */
   readonly verifyTime: string;
   /** ISO string; undefined if the signature has no signing time. */
   readonly signingTime?: string;

@@ -1,6 +1,6 @@
 import type { ParsedFlags } from './messagePreview';
 
-/** New flags of a letter: true sets a flag, undefined keeps it, any other value clears it. */
+/** New flags of a letter: true or 1 sets a flag, undefined keeps it, any other value clears it. */
 export interface FlagChange extends Partial<Record<keyof ParsedFlags, boolean | number | null>> {
   readonly accountId: number;
   readonly folderId: number;

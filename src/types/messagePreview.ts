@@ -75,7 +75,7 @@ export interface MessageSourceRecord {
   file?: string;
   /** Path of the stored file, relative to the messages folder. */
   contentPath?: string | null;
-  /** HTML of the decrypted letter, or a notice that it could not be decrypted. */
+  /** HTML of the letter, or a notice if the letter cannot be decrypted or its decrypted text must not be stored. */
   decryptedContent?: string | null;
   decryptedContentPath?: string | null;
 }

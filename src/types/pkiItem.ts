@@ -36,7 +36,7 @@ export interface PkiItem {
   readonly reason?: string;
   /** A CA did not answer in time, so `status` may change and must be checked again later. Never stored. */
   readonly isUnanswered?: boolean;
-  /** `status` is false only because the revocation status is unknown. */
+  /** `status` is false only because the certificate could not be checked: its revocation status is unknown, or it must be imported. */
   readonly isUnproven?: boolean;
   /**
    * Signers of letters only: `status` is false now, but was true in an earlier check. If the CA becomes trusted again, the signer

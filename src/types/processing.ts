@@ -61,7 +61,10 @@ export interface ResultFileInfo extends FileInfo {
 
 /** Result of signing or encrypting one file. */
 export interface StepResult {
-  /** New files first, then the source file. A source file that is to be deleted is left out: the caller deletes it. */
+  /**
+   * New files first, then the document of a detached signature or the source file. The source file may be missing, for example
+   * because the caller will delete it.
+   */
   readonly files: readonly ResultFileInfo[];
   /** A problem that occurred after the files were created. They can be used all the same. */
   readonly remark?: ErrorMsg;

@@ -9,7 +9,7 @@ export interface SignProfile {
   /** Id of the database row; undefined if the profile is not stored yet. */
   readonly id?: number;
   readonly profileName?: string;
-  /** Profiles of earlier versions may contain "CMS" for "CAdES-BES", and "CAdES" for "CAdES-XLT1". */
+  /** The database may contain "CMS" for "CAdES-BES", and "CAdES" for "CAdES-XLT1". Both are converted in the window. */
   readonly signatureStandard?: string;
   /** "DER", or "PEM" for Base64 text. */
   readonly signatureEncoding?: string;

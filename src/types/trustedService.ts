@@ -1,6 +1,6 @@
 import type { PkiItem } from './pkiItem';
 
-/** A web service that the user has allowed to request signatures. */
+/** A web service that the user has allowed to send commands. */
 export interface TrustedServiceRecord {
   readonly id?: number;
   /** Origin of the web service, such as "https://example.org". */

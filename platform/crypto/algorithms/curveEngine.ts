@@ -122,7 +122,7 @@ export class CurveEngine {
     return this.#run({ KEY: key }, (curve) => (curve.publicKey() ? this.#readPoint() : undefined));
   }
 
-  /** Returns undefined if the nonce is not below q or yields no signature: call it again with another nonce. */
+  /** Returns undefined if `key` is invalid, or if `nonce` is 0, not below q, or yields no signature: try another nonce then. */
   sign(key: Uint8Array, digest: Uint8Array, nonce: Uint8Array): { r: Uint8Array; s: Uint8Array } | undefined {
     return this.#run({ KEY: key, DIGEST: digest, NONCE: nonce }, (curve) =>
       curve.sign() ? { r: this.#read('SIGNATURE_R'), s: this.#read('SIGNATURE_S') } : undefined,

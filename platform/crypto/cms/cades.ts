@@ -17,7 +17,7 @@ import {
 
 /**
  * CAdES levels. BES names the signer's certificate. Each further level adds something: T a time stamp of the signature, XLT1
- * certificates and revocation data, A an archive time stamp. 'none' is plain CMS.
+ * certificates and revocation data with a second time stamp, A an archive time stamp. 'none' is plain CMS.
  */
 export type CadesLevel = 'none' | 'BES' | 'T' | 'XLT1' | 'A';
 

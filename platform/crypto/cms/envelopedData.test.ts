@@ -59,7 +59,7 @@ describe('enveloped data', () => {
   it.each<[ContentCipher, 'keyTransport' | 'keyAgreement', Buffer]>([
     ['zode28147', 'keyTransport', long],
     ['zode28147', 'keyAgreement', long],
-    // In these modes, openssl changes the key at other intervals: longer contents would differ
+    // In these modes, openssl changes the key at other intervals when it decrypts: longer contents would differ
     ['magma', 'keyTransport', short],
     ['magma', 'keyAgreement', short],
     ['kuznyechik', 'keyTransport', short],

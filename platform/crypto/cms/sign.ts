@@ -68,7 +68,7 @@ export function makeSigner(
         derInteger(1),
         encodeCertificateId(certificate),
         digestAlgorithmOf(hash),
-        // RFC 5652, 5.3: the attributes are signed under the tag SET, but stored under the tag [0]
+        // RFC 5652, 5.4: the attributes are signed under the tag SET, but stored under the tag [0]
         ...(withoutAttributes ? [] : [der(constructedContextTag(0), readBer(signed).body)]),
         signerAlgorithm(privateKey),
         derOctets(withoutAttributes ? signDigestWith(privateKey, digest) : signWith(privateKey, signed)),

@@ -22,7 +22,7 @@ export interface TimestampOptions {
   readonly stampContent?: boolean;
   readonly stampSignature?: boolean;
   readonly timeStampService: ServiceConnection;
-  /** Default: the OCSP addresses in the certificate. */
+  /** Asked about the signer before the OCSP services that the certificate names. */
   readonly ocspService?: ServiceConnection;
   /** Cancels the wait for the services. */
   readonly signal?: AbortSignal;

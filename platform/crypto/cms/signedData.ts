@@ -50,7 +50,7 @@ export interface SignedData {
   readonly signers: readonly SignerInfo[];
 }
 
-/** Reads a signature in DER, BER or PEM, detected by its first bytes. Throws for anything else. */
+/** Reads a signature in DER, BER, PEM or bare Base64, detected by its first bytes. Throws for anything else. */
 export function readSignedData(from: PathOrBytes): SignedData {
   const source = openStructure(from);
   try {
@@ -99,7 +99,7 @@ export function readSignedData(from: PathOrBytes): SignedData {
   }
 }
 
-/** Skips the content, an OCTET STRING under the tag [0]. `end` is the offset after it. */
+/** Skips the content, an OCTET STRING under the tag [0]. `end` is the offset after `info`, which contains it. */
 function findContent(reader: StructureReader, info: Head, at: number) {
   if (reader.endsAt(info, at)) return { isThere: false, end: reader.endOf(info) };
   const wrap = reader.expect(at, constructedContextTag(0));
@@ -112,8 +112,8 @@ function findContent(reader: StructureReader, info: Head, at: number) {
 }
 
 /**
- * Whether the signer has signed an empty document. If not, a signature with an empty content field counts as detached, because
- * some programs write such a field into detached signatures by mistake.
+ * Whether the signed `messageDigest` is that of an empty document. If not, a signature with an empty content field counts as
+ * detached, because some programs write such a field into detached signatures by mistake.
  */
 function hasSignedNothing({ signedAttributes, digestAlgorithm }: SignerInfo): boolean {
   const [attribute] = attributesOf(signedAttributes, AttributeOid.messageDigest);

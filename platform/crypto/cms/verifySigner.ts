@@ -146,7 +146,10 @@ function isAttributeSet(content: Uint8Array): boolean {
   );
 }
 
-/** Finds the certificate that made the signature, among those in the file and `others`. */
+/**
+ * Finds the certificate that the signer names, among those in the file and `others`. If several fit, prefers one that made the
+ * signature. The caller must still check the signature.
+ */
 export function findSignerCertificate(
   signedData: Pick<SignedData, 'certificates'>,
   signer: SignerInfo,

@@ -69,7 +69,7 @@ function withNewSender<T>(
   }
 }
 
-/** Calls `use` with the two keys of KExp15 and its IV, which is the last part of the UKM. */
+/** Calls `use` with the two keys of KExp15 and its IV, which begins at byte 24 of the UKM. */
 function withWrapKeys<T>(
   side: Side,
   cipher: BlockCipher,

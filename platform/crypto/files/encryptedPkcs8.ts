@@ -5,7 +5,10 @@ import { DamagedFileError, WrongPasswordError } from './errors';
 import { WorkLimit, passwordForms } from './password';
 import { decryptWithPassword, encryptWithPassword } from './passwordCipher';
 
-/** Throws `WrongPasswordError`, `DamagedFileError` if the key is damaged or not supported, or `BerError` for other structures. */
+/**
+ * Throws `WrongPasswordError`, `DamagedFileError` if the key is damaged or its encryption is not supported, or `BerError` for
+ * other structures. For unsupported types of keys, throws a plain `Error`.
+ */
 export function openEncryptedPkcs8(der: Uint8Array, password: string): PrivateKey {
   const [algorithm, data] = childrenOf(readWhole(der, Tag.sequence));
   const encrypted = octetStringOf(data);

@@ -31,7 +31,10 @@ const MOST_REPETITIONS = { common: 700_000, zode: 100_000 } as const;
 const COST = { pbkdf2: 0.5, repeatedHash: 2, zode: 10, zode94: 22 } as const;
 const MAX_WORK = 3_000_000;
 
-/** Limits the time for hashing passwords: the file sets the number of iterations, so a hostile one could ask for hours. */
+/**
+ * Limits the time for hashing passwords, except with scrypt: the file sets the number of iterations, so a hostile one could ask
+ * for hours.
+ */
 export class WorkLimit {
   #left = MAX_WORK;
 

@@ -37,7 +37,10 @@ const OLD_SCHEMES: Readonly<Record<string, { cipher: '3des' | 'rc2'; keyLength: 
   '1.2.840.113549.1.12.1.6': { cipher: 'rc2', keyLength: 5 },
 };
 
-/** `whole` is false if padding or length are wrong. Then the password is wrong, or the end of the data is damaged. */
+/**
+ * `whole` is false if the length is wrong or, except for RC2, the padding. Then the password is wrong, or the end of the data is
+ * damaged.
+ */
 interface Decrypted {
   readonly plain: Uint8Array;
   readonly whole: boolean;

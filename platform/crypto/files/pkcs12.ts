@@ -263,7 +263,10 @@ function open(pfx: Pfx, password: string): Pkcs12Contents {
   return readContents(pfx, form, limit);
 }
 
-/** Throws `WrongPasswordError`, or `DamagedFileError` if the file is damaged or not supported. */
+/**
+ * Throws `WrongPasswordError`, or `DamagedFileError` if the file is damaged or not supported. For unsupported types of keys,
+ * throws a plain `Error`.
+ */
 export function openPkcs12(file: Uint8Array, password: string): Pkcs12Contents {
   try {
     return open(readPfx(file), password);

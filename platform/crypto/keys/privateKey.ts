@@ -130,7 +130,7 @@ export function signatureAlgorithmOf(key: PrivateKey): { oid: string; der: Uint8
   return { oid, der: derSequence(derOid(oid), ...(parameters ? [parameters] : [])) };
 }
 
-/** Signs data, which is hashed with `digestNameOf(key)`. */
+/** Signs data. It is hashed with `digestNameOf(key)` first, except for Ed25519, which signs the data itself. */
 export function signWith(key: PrivateKey, data: Uint8Array): Uint8Array {
   const { digest, oid } = signingOf(key);
   if (key.kind === 'zode') return signDigest(key.curve, key.value, hashBytes(digest, data));

@@ -10,7 +10,7 @@ export const digestInfo = (name: HashName, digest: Uint8Array): Uint8Array =>
 export const rsaKey = (pkcs1: Uint8Array): KeyObject =>
   createPublicKey({ key: Buffer.from(pkcs1), format: 'der', type: 'pkcs1' });
 
-/** Decrypts the signature with the public key. Returns undefined if it does not match the key. */
+/** Decrypts the signature with the public key. Returns undefined if its size or its padding is wrong. */
 function open(key: KeyObject, signature: Uint8Array, padding: number): Uint8Array | undefined {
   try {
     return publicDecrypt({ key, padding }, signature);

@@ -10,7 +10,10 @@ export interface CertificateHandle extends EncodedHandle<CertificateData> {
   readonly companions?: readonly CertificateData[];
 }
 
-/** Returns the OID of the hash that a signature algorithm uses, or '' if the algorithm does not determine it. */
+/**
+ * Returns the OID of the hash that a signature algorithm uses, or '' if the algorithm does not determine it. For RSA-PSS, always
+ * returns SHA-1, the default, because the parameters with the real hash are not known here.
+ */
 export const digestOidOf = (signatureOid: string): string => {
   const name = signatureDigest(signatureOid);
   return name ? hashOid(name) : '';

@@ -176,8 +176,9 @@ export class Cipher extends BaseObject<CipherHandle> {
 }
 
 /**
- * Returns all ZODE keys, to be tried if there is no key for the certificates that the file names: after a renewal, the file may
- * name the old certificate of one of these keys. Other kinds of keys are left out, because a wrong one is not always detected.
+ * Returns all ZODE keys that are stored with a certificate, to be tried if there is no key for the certificates that the file
+ * names: after a renewal, the file may name the old certificate of one of these keys. Other kinds of keys are left out, because a
+ * wrong one is not always detected.
  */
 function spareKeys(): DecryptMessage['keys'] {
   const { containers } = provider();

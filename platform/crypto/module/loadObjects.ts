@@ -5,8 +5,9 @@ import { CRL } from './crl';
 const IS_WANTED = /(CERTIFICATE|CRL)$/;
 
 /**
- * Returns the certificates and CRLs in a file, in their order. Skips keys, requests and damaged objects. `onDamaged` is called
- * for each damaged object with the PEM label of a certificate or CRL. Without a label, the object may as well be a key.
+ * Returns the certificates and CRLs in a file, in their order. Skips keys, requests and damaged objects, but throws if
+ * `readObjects` cannot read the file. `onDamaged` is called for each damaged object with the PEM label of a certificate or CRL.
+ * Without a label, the object may as well be a key.
  */
 export function loadObjects(bytes: Uint8Array, onDamaged = () => {}): (Certificate | CRL)[] {
   const passOver = (label: string) => IS_WANTED.test(label) && onDamaged();

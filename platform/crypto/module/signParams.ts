@@ -3,9 +3,9 @@ import { BaseObject } from './baseObject';
 import { ConnectionSettings, connectionOf } from './connectionSettings';
 import { CadesType, StampType } from './enums';
 
-/** Options for the time stamps of a plain signature (not CAdES). */
+/** Options for the time stamps of a signature that is made without `CadesParams`. */
 export class TimestampParams extends BaseObject {
-  /** `StampType` flags. */
+  /** `StampType` flags. Only `stContent` and `stSignature` have an effect. */
   stampType = 0;
   connSettings = new ConnectionSettings();
 

@@ -96,7 +96,10 @@ export class TSP extends BaseObject<TspHandle> {
     return verdict.state === 'valid' ? undefined : verdict.reason;
   }
 
-  /** Returns what is wrong with the time stamp, if anything. Runs in a thread, because the stamped document may be large. */
+  /**
+   * Returns what is wrong with the time stamp, if anything. Checks a stamp inside a signature in a thread, because the stamped
+   * document may be large.
+   */
   async findFault(): Promise<TimeStampRefusal | undefined> {
     const { token, place } = this.handle;
     return place ? runInThread('refuseStamp', { ...place(), token: token.der }) : this.refuse();

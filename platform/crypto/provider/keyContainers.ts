@@ -18,7 +18,7 @@ export interface Sealing {
 }
 
 export interface KeyContainer {
-  /** The name that the user has chosen. */
+  /** The plain name: chosen by the user, taken from an imported file, or generated. */
   readonly name: string;
   /** Base name of the container's files: a digest of `name`, because `name` may contain any characters. */
   readonly unique: string;
@@ -54,8 +54,8 @@ export const plainName = (name: string): string => name.replace(FULL_NAME, '').t
 const marks = new WeakMap<Uint8Array, string>();
 
 /**
- * Returns the same text for the same public key, even if its parameters are encoded differently: CAs do not always
- * copy them exactly from the request.
+ * Returns the same text for the same public key. For ZODE keys, this holds even if the parameters are encoded differently: CAs do
+ * not always copy them exactly from the request.
  */
 export function publicKeyId(spki: Uint8Array): string {
   let mark = marks.get(spki);

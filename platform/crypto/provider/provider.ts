@@ -11,7 +11,10 @@ import { RevocationData } from './revocationData';
 export interface ProviderSettings extends Sealing {
   /** Holds certificates, revocation lists and keys. Several processes may use it at once. */
   readonly folder: string;
-  /** Called for each file that cannot be read. The file stays in place, and all others remain usable. */
+  /**
+   * Called for each file that cannot be read, except fetched revocation data. The file stays in place, and all others remain
+   * usable.
+   */
   readonly onDamagedFile?: (path: string, error: unknown) => void;
 }
 

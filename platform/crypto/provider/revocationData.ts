@@ -35,8 +35,8 @@ export const PATIENCE_MS = 3_000;
 const HEAD_START_MS = 1_000;
 const TIMEOUT_MS = 60_000;
 /**
- * Maximum number of parallel connections to one host. Checks of many certificates start together, and some servers
- * answer none of too many connections.
+ * Maximum number of parallel requests to one host, not counting those of `askNow` and those that take longer than `PATIENCE_MS`.
+ * Checks of many certificates start together, and some servers answer none of too many connections.
  */
 const CONNECTIONS = 8;
 /** Revocation lists of large CAs have hundreds of thousands of entries. */
@@ -334,7 +334,8 @@ export class RevocationData {
       if (isUnderWay()) this.underWay.delete(mark);
       if (mayPause() && isAsked) this.pause(mark, PAUSE_MS);
     });
-    // Free the slot of a slow request early: the next ones in the queue then find the address paused and end at once.
+    // Free the slot when `patience` ends, even if the service has not responded. Its address is then paused (`isPaused`), so
+    // queued requests to it fail at once instead of each waiting as long.
     const inTime = Promise.race([answer, patience]).finally(() => semaphore.release());
     const current: Request = { url, beganAt, inTime, end };
     this.underWay.set(mark, current);

@@ -131,7 +131,7 @@ export const threadFunctions = {
     return target === undefined ? encryptBytes(request) : encryptFile(request, target);
   },
 
-  /** Returns the OCSP response (DER) from `service`, or else from the address in the certificate. */
+  /** Returns the BasicOCSPResponse (DER) from `service`, or else from an address in the certificate. */
   async askOcsp({ certificate, issuer, service, trustedRoots }: OcspMessage): Promise<Uint8Array> {
     const subject = { certificate: parseCertificate(certificate), issuer: parseCertificate(issuer) };
     const send: SendRequest = (request) => sendRequest({ ...request, trustedRoots });

@@ -19,7 +19,10 @@ export type RevocationStatus =
   | {
       readonly state: 'good';
       readonly thisUpdate: Date;
-      /** Undefined if the certificate was revoked only after the time asked for, because newer data cannot change that. */
+      /**
+       * Undefined if the certificate was revoked only after the time asked for, because newer data cannot change that, or if a
+       * delta list has ended its suspension.
+       */
       readonly nextUpdate?: Date;
     }
   | (Revocation & { readonly state: 'revoked'; readonly thisUpdate: Date })

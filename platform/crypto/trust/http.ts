@@ -23,7 +23,7 @@ export interface ServiceRequest extends ServiceConnection {
   readonly signal?: AbortSignal;
 }
 
-/** Returns the body of a successful response. Otherwise rejects with `HttpError`. */
+/** Returns the body of a successful response. Otherwise rejects with `HttpError`, or with the reason of an aborted `signal`. */
 export type SendRequest = (request: ServiceRequest) => Promise<Uint8Array>;
 
 /** Returns PEM texts, as needed for `trustedRoots`. */

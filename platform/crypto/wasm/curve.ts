@@ -24,7 +24,7 @@ export const Y: usize = memory.data(80, 16);
 const MASK: i64 = (1 << 29) - 1;
 const HALF: i64 = 1 << 28;
 
-/** Bytes of the longest number, which has 20 limbs. */
+/** Bytes reserved for each number: 20 limbs. The curves in use need at most 18. */
 const ROOM = 160;
 
 const T0: usize = memory.data(ROOM, 16);
@@ -83,7 +83,7 @@ let limbs: i32 = 0;
 let width: usize = 0;
 /** Whether p is close to a power of two, which allows the faster multiplication of lib/products.ts. */
 let isFolded: bool = false;
-/** Whether a = -3, which saves a multiplication in each doubling. */
+/** Whether a = -3, which saves two squarings in each doubling. */
 let isMinusThree: bool = false;
 /** The number of points on the curve divided by the order of the base point: 1 or 4. */
 let cofactor: i32 = 1;
@@ -345,7 +345,7 @@ function invertField(to: usize, a: usize): void {
 function double(point: usize): void {
   const y = point + width;
   const z = y + width;
-  // slope = 3x² + a
+  // T1 = 3X² + aZ⁴, the numerator of the slope
   square(T0, z, ZERO);
   if (isMinusThree) {
     subtract(T1, point, T0);
@@ -648,7 +648,10 @@ export function publicKey(): bool {
   return writePoint();
 }
 
-/** Computes SIGNATURE_R and SIGNATURE_S from KEY, NONCE and DIGEST. Returns false if another nonce is needed. */
+/**
+ * Computes SIGNATURE_R and SIGNATURE_S from KEY, NONCE and DIGEST. Returns false if KEY is out of range or another nonce is
+ * needed.
+ */
 export function sign(): bool {
   if (!readScalar(FACTOR, KEY) || !readScalar(SCALAR, NONCE)) return false;
   combine(NONCE, 0);

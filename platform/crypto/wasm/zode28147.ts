@@ -12,7 +12,7 @@ const CHAIN = STATE + 32;
 const BLOCK = STATE + 40;
 /** Bytes encrypted with the current key (`cfb`, `ctr`), or bytes in BLOCK (`mac`). */
 const USED = STATE + 48;
-/** Bytes after which the key changes; 0 for never. */
+/** Bytes after which `ctr` changes the key; 0 for never. */
 const SECTION = STATE + 52;
 
 /** The number of the substitution that Magma uses. */

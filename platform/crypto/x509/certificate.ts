@@ -72,7 +72,7 @@ export interface CertificateData extends SignedPart {
   /** DER of SubjectPublicKeyInfo. */
   readonly spki: Uint8Array;
   readonly publicKeyAlgorithm: string;
-  /** Throws for a kind of key that is not supported. */
+  /** Throws if the key is malformed. A key of an unsupported type throws only when it is used, see `parsePublicKey`. */
   readonly publicKey: PublicKey;
   readonly extensions: ReadonlyMap<string, Extension>;
   /** Undefined without the extension: every use is allowed then. */
@@ -225,7 +225,7 @@ class Certificate implements CertificateData {
   }
 }
 
-/** Reads one certificate from its DER or BER encoding; throws `BerError` for anything else. */
+/** Reads one certificate from its DER or BER encoding; throws for anything else. */
 export const parseCertificate = (der: Uint8Array): CertificateData => new Certificate(der);
 
 export interface CertificateFields {

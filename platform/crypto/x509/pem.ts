@@ -66,8 +66,9 @@ function withoutPadding(der: Uint8Array): Uint8Array {
 }
 
 /**
- * Returns all objects in a file: DER, PEM with any number of blocks, or bare Base64. Throws `BerError` for anything else. A
- * damaged PEM block also throws, unless `passOver` is given: it is then called with the label, and the block is skipped.
+ * Returns all objects in a file: DER, PEM with any number of blocks, or bare Base64. Throws `BerError` for anything else,
+ * also for a PEM block without its end. Any other damaged block also throws, unless `passOver` is given: it is then called with
+ * the label, and the block is skipped.
  */
 export function readObjects(bytes: Uint8Array, passOver?: (label: string) => void): PemBlock[] {
   if (bytes.length > MAX_FILE_BYTES) throw new BerError('The file is too large');

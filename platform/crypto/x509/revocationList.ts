@@ -230,5 +230,5 @@ class RevocationList implements RevocationListData {
   }
 }
 
-/** Reads one CRL from its DER or BER encoding; throws `BerError` for anything else. */
+/** Reads one CRL from its DER or BER encoding; throws for anything else. */
 export const parseRevocationList = (der: Uint8Array): RevocationListData => new RevocationList(der);

@@ -6,7 +6,7 @@ export interface Canonicalization extends CanonicalForm {
   readonly inclusiveNamespacePrefixes?: string[];
 }
 
-/** Used if the signature names no method (XMLDSig, 4.4.3.2). */
+/** Used for a reference that names no method (XMLDSig, 4.4.3.2). A SignedInfo without a method is rejected. */
 export const DEFAULT_FORM: Canonicalization = { mode: 0, withComments: false };
 
 /** Reads the method from a CanonicalizationMethod element, or from a Transform element. */

@@ -38,7 +38,10 @@ const MAX_SIGNERS = 20;
 /** `isPartial` examines every ds:Signature, also empty ones and countersignatures, so their number is limited, too. */
 const MAX_SIGNATURES = 1000;
 
-/** Returns all signatures of the document. A signature that cannot be checked is replaced by a message for the user. */
+/**
+ * Returns the signatures of the document, except for empty ones and countersignatures. A signature that cannot be checked is
+ * replaced by a message for the user.
+ */
 export function readXmlSignatures(text: string): (XmlSignature | string)[] {
   return loadXml(text, (document) => {
     const signatures = elementsOf(document.root, SIGNATURES_OF_DOCUMENT);

@@ -12,7 +12,7 @@ const STATUSES = {
   brokenOff: 1,
   /** The connection broke after the whole letter was sent, but before the server accepted it. It may have been delivered. */
   uncertain: 1,
-  /** The server does not offer the requested TLS. */
+  /** TLS is required, but the server does not offer it, or the settings turn it off. */
   noTls: 2,
   /** The server accepts logins only over TLS. */
   needsTls: 1,
@@ -27,7 +27,7 @@ const STATUSES = {
   gone: 1,
   /** The server has given the letters of the folder new UIDs, so stored UIDs are invalid. */
   renumbered: 1,
-  /** Only when sending: the letter could not be read from its file. */
+  /** Only when sending: the letter could not be read, or `beforeEnd` has thrown an error. */
   unreadable: 14,
   badContent: 26,
   tooLarge: 27,
@@ -42,7 +42,10 @@ const STATUSES = {
 
 export type MailFailure = keyof typeof STATUSES;
 
-/** Thrown by all mail sessions. Its message names the server, but never the user name or password. */
+/**
+ * Thrown by all mail sessions. Its message usually names the server and quotes its reply, which may contain the user name or
+ * recipients.
+ */
 export class MailError extends Error {
   override name = 'MailError';
 

@@ -15,7 +15,10 @@ const GREETINGS: Readonly<Record<Protocol, string>> = {
 /** The part of a socket that mail sessions use. */
 export type MailStream = Duplex & { setTimeout(ms: number): void };
 
-/** Opens a TLS connection with the Russian ZODE algorithms. The first data in the stream is a greeting, even after STARTTLS. */
+/**
+ * Opens a TLS connection with the Russian ZODE algorithms. The mail client waits for the server's greeting, but with STARTTLS,
+ * openssl does not pass it on. The stream then begins with a substitute.
+ */
 export async function openZodeStream(
   server: MailServer,
   protocol: Protocol,

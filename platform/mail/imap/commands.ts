@@ -45,7 +45,10 @@ export async function fetchToFile(client: ImapClient, uid: number, file: string)
   await writeNewFile(file, content);
 }
 
-/** Fetches the state of all folders by path with one command (LIST-STATUS, RFC 5819). The server may leave out some folders. */
+/**
+ * Fetches the state of all folders by path with one command (LIST-STATUS, RFC 5819). The server may leave out some folders. The
+ * result is empty if the server does not support the command.
+ */
 export async function fetchFolderNumbers(client: ImapClient): Promise<ReadonlyMap<string, FolderNumbers>> {
   const told = new Map<string, FolderNumbers>();
   if (!client.capabilities.has('LIST-STATUS')) return told;

@@ -7,8 +7,8 @@ const DECLARED_CHARSET = /<meta\b[^>]{0,200}?\bcharset\s*=\s*["']?([\w-]+)/i;
 const FIRST_LINES = 4000;
 
 /**
- * Converts text without a charset label to UTF-8. The charset is guessed from the text itself, because other parts of the letter
- * may have another one. `more` is additional sample text for short texts.
+ * Converts text without a reliable charset label to UTF-8. The charset is guessed from the text itself, because other parts of
+ * the letter may have another one. `more` is additional sample text for short texts.
  */
 export class CharsetDetectingStream extends Transform {
   private readonly pieces: Buffer[] = [];

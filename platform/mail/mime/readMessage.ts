@@ -51,11 +51,11 @@ export interface MessageHeader {
 }
 
 export type Attachment = LetterSource & {
-  /** Safe as a file name, whatever the sender has written. */
+  /** Never empty, and without slashes and control characters. It may still be invalid as a file name, for example on Windows. */
   readonly filename: string;
   readonly mimeType: string;
   readonly size: number;
-  /** The HTML text refers to this part by "cid:" and this id. */
+  /** The HTML text may refer to this part by "cid:" and this id. */
   readonly contentID?: string;
 };
 

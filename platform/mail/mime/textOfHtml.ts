@@ -32,8 +32,8 @@ function endOfMatch(pattern: RegExp, text: string, from: number): number {
 }
 
 /**
- * Returns the visible text of an HTML page by paragraphs, for search and lists. It is not escaped, so never insert it into HTML.
- * Takes linear time.
+ * Returns the text of an HTML page by paragraphs, for search and lists, including text that styles hide. It is not escaped, so
+ * never insert it into HTML. Takes linear time.
  */
 export function textOfHtml(html: string): string[] {
   const paragraphs = [''];
@@ -59,7 +59,7 @@ export function textOfHtml(html: string): string[] {
 }
 
 /**
- * The visible text of an HTML page, one line per paragraph. Search and lists use it rather than the plain-text version in the
+ * The text of an HTML page, one line per paragraph. Search and lists use it rather than the plain-text version in the
  * letter, which may say something else.
  */
 export const readableText = (html: string): string =>

@@ -3,7 +3,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 
 /** Systems use the ports from 32768 on for outgoing connections, which could take a port before the server opens it. */
 const [FIRST, LAST] = [10_000, 32_000];
-/** Test files that run in parallel use separate ranges of ports, and no port twice. */
+/** Test files that run in parallel use separate ranges of ports. Each uses the ports of its range in turn. */
 const SHARES = 16;
 const SHARE = Math.floor((LAST - FIRST) / SHARES);
 const start = FIRST + (Number(process.env.VITEST_POOL_ID ?? 0) % SHARES) * SHARE;

@@ -6,8 +6,8 @@ import { DEFAULT_MAIL_TIMEOUTS, type MailServer } from '../connection/MailServer
 type Reply = string | 'SILENCE' | 'END';
 
 /**
- * Replies by the first word of a command, or by the whole command; "GREETING" is sent first. Other commands get the `USUAL`
- * replies.
+ * Replies by the first word of a command, such as "SELECT", or "UID FETCH" for IMAP. For POP3 and SMTP, a key may also be a whole
+ * command. "GREETING" is sent first. Other commands get the `USUAL` replies.
  */
 export type Script = Readonly<Record<string, Reply>>;
 

@@ -95,8 +95,8 @@ export function prepareProfile(folder: string): void {
 }
 
 /**
- * Deletes the folders that `prepareProfile` has renamed. They contain files of root, which the user cannot
- * delete, so they remain until the program is started as root again.
+ * Deletes the folders that `prepareProfile` has renamed. If they contain folders of root, which the user cannot
+ * empty, they remain until the program is started as root again.
  */
 function removeFormer(folder: string): void {
   const former = new RegExp(`^${basename(folder)}-\\d+$`);

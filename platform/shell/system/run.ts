@@ -8,7 +8,8 @@ interface RunOptions {
 
 /**
  * Runs a program until it ends, and rejects with its error output if it fails. Some programs that open a file run until
- * the file is closed: with `limitMs`, a program that still runs after this time counts as successful.
+ * the file is closed: with `limitMs`, a program that still runs after this time counts as successful, and the error output is
+ * not read.
  */
 export function run(
   program: string,

@@ -125,7 +125,7 @@ export class BrowserWindow implements ShellWindow {
           if (isNameAllowed(options.messages?.toMain ?? NOTHING, name)) this.#emit('message', { name, data });
         },
         link: (url) => {
-          // A "file:" address comes from a file that was dropped on the page, not from a link.
+          // A "file:" address usually comes from a file that was dropped on the page. Links to files are ignored, too.
           if (!url.startsWith(`${host.origin}/`) && !url.startsWith('file:')) this.#emit('link', { url });
         },
         guard: (message) => {

@@ -8,7 +8,7 @@ export interface WindowShape extends Pick<WindowOptions, 'width' | 'height' | 'm
   readonly isHidden: boolean;
 }
 
-/** The system's window around a page. It is hidden until the first `show`. */
+/** The system's window around a page. Except with `framedWindows`, it is hidden until the first `show`. */
 export interface NativeWindow {
   show(): Promise<void>;
   hide(): Promise<void>;

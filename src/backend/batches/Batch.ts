@@ -34,7 +34,10 @@ export interface Batch {
   readonly isEachArchived: boolean;
   /** Signing is followed by archiving or encryption, which need a folder for intermediate files. */
   readonly hasSteps: boolean;
-  /** Each document is packed together with its detached signature, and the archive is encrypted. */
+  /**
+   * Detached signatures are encrypted together with their documents: each pair in an archive of its own, or with `archiving`, all
+   * in one.
+   */
   readonly isDetachedSignAndEncrypt: boolean;
   /** The power of attorney and its signatures. */
   readonly powersOfAttorney: readonly FileInfo[];

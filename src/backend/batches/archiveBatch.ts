@@ -47,7 +47,7 @@ export async function archiveBatch(
 
   const folder = batch.encrypt ? batch.tmpDir : batch.folder;
   // The power of attorney is left out if each file has an archive of its own, which already contains it. The `Set` removes
-  // duplicates, because a document may belong to several signatures.
+  // duplicates, because the power of attorney may be one of the files, too.
   const attorney = batch.isEachArchived ? [] : batch.powersOfAttorney.map(({ path }) => path);
   const paths = [...new Set([...attorney, ...files.keys()])];
   const plain = await attempt('Архивирование', 'Не удалось выполнить архивирование', () =>

@@ -67,8 +67,8 @@ async function layRelated(files: readonly FileInfo[], folder: string): Promise<[
 }
 
 /**
- * Returns a filter for the results of each file. It keeps the power of attorney only in the first results, because the page lists
- * it only once. If each file has an archive of its own, all results keep it.
+ * Returns a filter for the results of each file. It keeps each copy of the power of attorney only in the first results that
+ * contain it, because the page lists it only once. If each file has an archive of its own, all results keep it.
  */
 export function attorneyLister(batch: Batch): (files: readonly ResultFileInfo[]) => ResultFileInfo[] {
   const listed = new Set<string>();

@@ -131,7 +131,7 @@ async function encryptPair(
 
 /**
  * Creates the archive in the folder of the document, so that nobody can read it who cannot read the document. Uses `workDir` if
- * the archive is to be deleted, or if the drive of the document is read-only.
+ * the archive is to be deleted, or if creating it there fails, for example because the drive is read-only.
  */
 async function archivePair(
   { isDeleting }: Batch,

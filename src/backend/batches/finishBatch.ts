@@ -113,7 +113,7 @@ export function statusOf(isAnythingWrong: boolean, isNothingDone: boolean): Resu
   return isNothingDone ? 'Не удалось выполнить операцию' : 'Операция выполнена с ошибками';
 }
 
-/** Returns the files to delete. Never includes the power of attorney, or a file that could not be processed. */
+/** Returns the files to delete. Never includes the power of attorney, or a source file with any error, even a minor one. */
 function unwantedPaths(
   batch: Batch,
   files: readonly FinishedFile[],

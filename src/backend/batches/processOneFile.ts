@@ -15,7 +15,7 @@ import { signStep } from './signStep';
 import { type Job, type StepOutput, pathsOf, stepOf } from './steps';
 
 export interface FileOutcome {
-  /** Files that the page lists. Undefined if the file has failed. */
+  /** Files that the page lists. Undefined if the file could not be signed or encrypted. */
   readonly files?: readonly ResultFileInfo[];
   readonly error?: ErrorMsg;
   /**
@@ -23,7 +23,10 @@ export interface FileOutcome {
    * missing, or it is only missing from the archive of the batch. The archive is created all the same.
    */
   readonly isMinor?: boolean;
-  /** State of the file, and of the document of a detached signature, before they were processed. */
+  /**
+   * State of the source file before processing, and of the document of a detached signature right after signing. A file that has
+   * changed since then is not deleted, and not archived with a signature that no longer fits.
+   */
   readonly originals: readonly FileInfo[];
   readonly toArchive: readonly string[];
   /** Files to delete once all results are written, including the archive of the batch. */

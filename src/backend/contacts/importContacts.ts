@@ -35,7 +35,7 @@ export async function vCardToLocalContacts(path: string, bookId: number): Promis
   };
 }
 
-/** False for an empty card, which would be an empty row in the list. */
+/** False for a card without a name, company, e-mail address and mobile number, even if it has other data. */
 const hasContent = ({
   surname,
   name,

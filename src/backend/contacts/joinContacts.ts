@@ -165,7 +165,7 @@ function joinNotes(kept: LocalContact['note'], other: LocalContact['note'], unsa
   return joined || null;
 }
 
-/** Concatenates two lists without duplicates. */
+/** Appends the items of `other` whose key is not in `list`, each key once. Duplicates within `list` stay. */
 function joinLists<Item>(
   list: readonly Item[] | null | undefined,
   other: readonly Item[] | null | undefined,

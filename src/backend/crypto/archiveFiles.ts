@@ -22,7 +22,7 @@ export interface ArchiveOptions {
   readonly placeOf?: (file: string) => string;
   /** Writes the archive to this path instead of creating a file in `pathToFolder`. */
   readonly into?: string;
-  /** Cancels the operation. No incomplete archive remains. */
+  /** Cancels the operation. An incomplete archive remains only at `into`. */
   readonly stop?: AbortSignal;
 }
 
@@ -65,7 +65,7 @@ export async function archiveFiles(
   }
 }
 
-/** Replaces characters that Linux allows in file names, but other systems do not. On Windows, "C:\план" would be a path. */
+/** Replaces backslashes, and a colon after a single letter. On Linux, "C:\план" is a valid file name, on Windows it is a path. */
 const withFitName = (path: string): string =>
   join(dirname(path), basename(path).replace(/\\|(?<=^[a-z]):/gi, '-'));
 

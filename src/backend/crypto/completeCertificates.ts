@@ -4,8 +4,8 @@ import { certStore, dataBase } from '../singletons';
 import { base64Of } from './pkiItems';
 
 /**
- * Returns a function that adds the missing `x509` text to a record. If the certificate is not in the store, the record stays as
- * it is.
+ * Returns a function that adds the missing `x509` text to a record, and other properties that it lacks. If the certificate is not
+ * in the store, the record stays as it is.
  */
 export function certificateCompleter(): (item: PkiItem) => PkiItem {
   const stored = certStore.find({ type: ['CERTIFICATE'] });

@@ -34,8 +34,8 @@ export async function setDetachedContent(signedData: cms.SignedData, contentPath
 
 /**
  * Finds the document of a detached signature, passes it to `signedData` and returns its path. Uses `originalFile` if given,
- * otherwise searches beside the signature and in `others`. Returns undefined for attached signatures, and if there is no
- * document.
+ * otherwise searches beside the signature, and tries the first readable file of `others`. Returns undefined for attached
+ * signatures, and if there is no document.
  */
 export async function provideContent(
   signedData: cms.SignedData,

@@ -40,7 +40,7 @@ const ALGORITHMS: Readonly<Record<string, EncryptAlg>> = {
   ZODE_R3412_2015_K: EncryptAlg.ZODE_R3412_2015_K,
 };
 
-/** Encrypts a file for all recipients. If anything fails, no result remains. */
+/** Encrypts a file for all recipients. If that fails, no incomplete result remains. */
 export async function encryptFile(order: EncryptFileOptions): Promise<StepResult> {
   const { filePath, selectedPath, deleteSourceFiles, signOperation } = order;
   try {

@@ -18,15 +18,16 @@ import { verifySign } from './signProps/verifySign';
 import { whyBroken } from './signProps/whyBroken';
 
 interface CheckOptions {
-  /** Files in other folders that may be the document. Tried if there is none beside the signature. */
+  /** Files in other folders that may be the document. If there is none beside the signature, the first readable one is tried. */
   readonly others?: readonly string[];
   /** The user has chosen `originalFile`, so no other document is considered. */
   readonly isChosen?: boolean;
 }
 
 /**
- * Checks a signature file, and returns one record for each signer. `filePath` is the path shown in errors, by default `savePath`.
- * `originalFile` is the document of a detached signature. By default, it is searched for beside the signature, then in `others`.
+ * Checks a signature file, and returns one record for each signer. `originalFile` is the document of a detached signature. By
+ * default, it is searched for beside `filePath`, then in `others`. `filePath` is also the path shown in errors, by default
+ * `savePath`.
  */
 export async function getSignProps(
   savePath: string,

@@ -81,7 +81,7 @@ function nameInside(path: string): string {
   return /^\.+$/.test(name) ? name.replaceAll('.', '-') : name;
 }
 
-/** Adds each extracted file to `found` at once, so that the files before a damaged one are returned too. */
+/** Adds the files to `found` in a callback, because `unzip` throws if some are damaged. The others are returned all the same. */
 async function unpack(archive: string, folder: string, found: ResultFileInfo[]): Promise<void> {
   found.push(await getFileInfo(archive));
   await unzip(

@@ -18,7 +18,9 @@ import { TABLE_VERSION_CURRENT, getTableVersion } from './versions';
 
 export interface DataBaseOptions {
   readonly file?: string;
-  /** `main` creates missing tables and upgrades an older file. `worker` throws if the file is missing or not up to date. */
+  /**
+   * `main` creates missing tables and upgrades an older file. `worker` throws if the file is missing, was replaced or is older.
+   */
   readonly role?: 'main' | 'worker';
   readonly describeCertificate?: Store['describeCertificate'];
   readonly secrets?: Secrets;

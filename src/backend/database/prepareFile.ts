@@ -20,7 +20,7 @@ import type { Store } from './Store';
 import { StoredStatements } from './triggers';
 import { getTableVersion, setTableVersion, TABLE_VERSION_CURRENT } from './versions';
 
-/** Set in `user_params` once `repairEarlierData` has run on the file. */
+/** Set in `user_params` once `repairEarlierData` has run on the file, and in new files from the start. */
 const MENDED = 'earlierDataMended';
 
 /** Creates the tables of a new database, or upgrades an older one. Only for connections with the role `main`. */
@@ -37,7 +37,7 @@ export function prepareFile(store: Store, connection: Sqlite.Database, file: str
     return;
   }
   connection.exec(createTable('user_params', TABLES.user_params));
-  // Throws if the version cannot be read. If it counted as 0, all migrations would run on a current file.
+  // Throws if the version cannot be read. Only if none is stored, it is guessed from the columns.
   const version = getTableVersion(store, true) || versionByColumns(store);
   sealPlainSecrets(store, connection);
   // SQLite journals each statement: in memory, the journal would hold thousands of letters.
@@ -56,7 +56,9 @@ export function prepareFile(store: Store, connection: Sqlite.Database, file: str
   shrink(store, connection);
 }
 
-/** Returns false if `prepareFile` has something to do, which may take minutes if there are many letters. */
+/**
+ * Returns false if `prepareFile` has more to do than quick steps such as `insertSeeds`. With many letters, that may take minutes.
+ */
 export const isPrepared = (store: Store): boolean =>
   getTableVersion(store, true) >= TABLE_VERSION_CURRENT &&
   readParam(store, MENDED, true) !== undefined &&

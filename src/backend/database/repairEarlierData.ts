@@ -112,8 +112,8 @@ const REPAIRS: readonly (string | ((store: Store) => void))[] = [
          AND other."from" IS Preview."from" AND other."to" IS Preview."to"
          AND other.plainText IS Preview.plainText AND other.htmlBody IS Preview.htmlBody
          AND ${haveSameFiles('filename', 'size')})`,
-  // The next sync searches the server for the letters whose UID is still unknown. Those that it does not find become letters that
-  // are stored only on this device, so that the user can move and delete them.
+  // The next full sync searches the server for the letters whose UID is still unknown. Those that it does not find become letters
+  // that are stored only on this device, so that the user can move and delete them.
   `INSERT OR IGNORE INTO UnsettledPreview (previewId) SELECT id FROM Preview WHERE ${IS_WITHOUT_UID}`,
 
   // Letters that were sent encrypted but stored decrypted were not marked as encrypted, so they would be forwarded unencrypted.

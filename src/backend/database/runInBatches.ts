@@ -6,7 +6,8 @@ const STEP_MS = 30;
 
 /**
  * Calls `work` for each item, many in one transaction, and lets other tasks run between the transactions. `finish` runs at the
- * end of each transaction, for updates that its items share. An error rolls back only the current transaction.
+ * end of each transaction, for updates that its items share. An error rolls back only the current transaction, and the remaining
+ * items are skipped.
  */
 export async function runInBatches<Item>(
   store: Store,

@@ -61,7 +61,7 @@ const SEEDS: readonly Seed[] = [
   },
 ];
 
-/** Inserts the rows that a new database starts with. Existing rows are not changed. */
+/** Inserts the rows that a new database starts with, also if the user has deleted them. Existing rows are not changed. */
 export function insertSeeds(store: Store): void {
   const missing = SEEDS.filter(({ present }) => !hasRow(store, present));
   if (missing.length > 0) store.run(missing.flatMap(({ commands }) => commands));

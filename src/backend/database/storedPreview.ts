@@ -5,7 +5,7 @@ import { quoted, TABLES } from './schema';
 import { IN_JSON_LIST } from './statements';
 import type { Store } from './Store';
 
-/** Converts rows to letters: adds their flags as fields and, unless `isBrief` is set, their references. */
+/** Converts rows to letters: adds their flags as fields and, unless `isBrief` is set, their references and `isUnfiled`. */
 export function toStoredPreviews(
   store: Store,
   rows: readonly PreviewRow[],

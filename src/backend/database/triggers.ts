@@ -1,8 +1,8 @@
 import type { Store } from './Store';
 
 /**
- * The statements with which the triggers and indexes of the file were created. Names are not enough to recognise them, because an
- * earlier version may have declared them differently.
+ * The statements with which the tables, triggers and indexes of the file were created. Names are not enough to recognise them,
+ * because an earlier version may have declared them differently.
  */
 export class StoredStatements {
   readonly #statements: ReadonlySet<string>;

@@ -8,7 +8,7 @@ import { isPrepared } from './prepareFile';
 
 /**
  * Upgrades an older database in a child process. With many letters this takes minutes, and the main process must keep responding.
- * `onBegin` is called only if an upgrade is needed.
+ * `onBegin` is called if an upgrade is needed or the file cannot be opened.
  */
 export async function upgradeIfOlder(onBegin: () => void): Promise<void> {
   if (!existsSync(PATH_TO_DB_FILE) || isUpToDate()) return;

@@ -52,7 +52,7 @@ function makeArchive(): void {
   makeWritable(DEFAULT_DOCUMENTS_DIR);
 }
 
-/** Creates a folder. Accepts an existing one, because three processes may start at the same time. */
+/** Creates a folder. Accepts an existing one, or a link to one. */
 function makeFolder(path: string): void {
   try {
     mkdirSync(path, { mode: OWNER_ONLY });

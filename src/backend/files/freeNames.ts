@@ -67,8 +67,8 @@ export async function firstToTry(path: string, naming = beforeAllExtensions): Pr
 }
 
 /**
- * Calls `create` with free names until one succeeds, and returns that path. `create` must throw EEXIST if another process has
- * just taken the name. Use this function for new files, so that none is overwritten.
+ * Calls `create` with one name after another until it succeeds, and returns that path. `create` must throw EEXIST if the name is
+ * taken, because the names are not checked before. Use this function for new files, so that none is overwritten.
  */
 export async function createUnderFreeName(
   path: string,

@@ -132,7 +132,7 @@ function makeFile(path: string): void {
   }
 }
 
-/** Appends a line. Returns false if the file is full, or if the disk is full and only a part of the line was written. */
+/** Appends a line. Returns false if the file has no room for it, or if the disk is full and only a part of it was written. */
 function appendWhole(path: string, line: Uint8Array, limit: number): boolean {
   const file = openSync(path, 'a+', 0o600);
   try {

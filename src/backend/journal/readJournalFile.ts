@@ -60,7 +60,7 @@ function lengthOfLines(block: Buffer, count: number): number {
   return length;
 }
 
-/** Returns about 512 KB of complete lines before `end`, or a single line if it is longer. */
+/** Returns about 512 KB of complete lines before `end`, or more if a line is longer. They are compressed with gzip. */
 export async function readJournalPart({ filepath, end }: JournalPartRequest): Promise<JournalPart> {
   const file = await open(filepath);
   try {

@@ -4,7 +4,7 @@ import { replaceFile } from '../files';
 import { blocksOf } from './blocksOf';
 
 interface ChosenEntries {
-  /** Ids of the entries, which are their line numbers. */
+  /** Ids of the entries, which are their line numbers, counted from 0. */
   readonly entries: readonly (string | number)[];
   readonly originFilepath: string;
   readonly filepath: string;

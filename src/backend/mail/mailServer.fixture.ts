@@ -34,7 +34,7 @@ export function useMailServer(capabilities?: string, settings?: string) {
     await server.dovecot.stop();
   });
 
-  /** Adds an account whose mailbox has the folders INBOX, Archive, Drafts and Trash. */
+  /** Adds an account with the folders INBOX, Archive, Drafts and Trash. On the server, its mailbox also has Sent. */
   const anAccount = async (email: string) => {
     const { accountId, folders } = addAccount(dataBase, email);
     const { port, password } = server.dovecot.server(email);

@@ -8,8 +8,8 @@ const SEPARATOR =
   '<div style="width: 100%; height: 20px; box-sizing: border-box; border-bottom: 1px solid #63666B"></div>';
 
 /**
- * Returns the HTML pages to print: for each letter a page with its header and one with its content. In the same page, the letter
- * could hide the header and show a false sender.
+ * Returns the HTML pages to print: for each letter a page with its header and one with its content, and a page with a line
+ * between two letters. In the same page, the letter could hide the header and show a false sender.
  */
 export const pagesOfLetters = (letters: readonly PrintedMail[]): string[] =>
   letters.flatMap((letter, index) => [

@@ -111,7 +111,7 @@ async function answerFailure(command: Command, error: unknown): Promise<void> {
   const isWish = isWishOfUser(command, message);
   if (error instanceof NotDelivered) tellUndelivered(command, error);
   else if (isWish) {
-    // The journal should show which services the user has rejected.
+    // The journal should show that the user has rejected a service.
     if (message === DENIED && !isLocal(command)) report(textWith(message), { ...COMMAND_TASK, ...about });
   } else {
     // The user may have closed the window, believing that everything was done.

@@ -45,12 +45,12 @@ export function postToService(
 
 /**
  * Informs a service that its command was cancelled or has failed, and ignores the response. If its certificate is not known yet
- * (`pinned`), any certificate is accepted, because the message contains only data that came from the service.
+ * (`pinned`), any certificate is accepted, because the message contains no data of the user.
  */
 export async function postCancel(
   service: Service,
   { method, message, url }: { readonly method: string; readonly message: string; readonly url?: string },
-  /** Called when the message is sent. From then on the service may have it, even if the connection breaks. */
+  /** Called right before the message is sent. From then on the service may have it, even if the connection breaks. */
   onSent: () => void = () => {},
 ): Promise<void> {
   const params = { status: 'Canceled', Error: true, ErrorDescription: message };

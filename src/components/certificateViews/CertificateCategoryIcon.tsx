@@ -11,7 +11,9 @@ interface CertificateCategoryIconProps {
   readonly category?: string;
   /** Undefined if the certificate has not been checked yet. */
   readonly status?: PkiItem['status'];
-  /** True if `status` is false only because the revocation status is unknown. */
+  /**
+   * True if `status` is false only because the revocation status is unknown, or because the certificate must be imported first.
+   */
   readonly isUnproven?: boolean;
   readonly size?: number;
 }

@@ -2,7 +2,6 @@ import { refreshCertificates } from '../../store/certificates/loadCertificatesWi
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { RefreshIconButton } from '../common/actions/RefreshIconButton';
 
-/** Reads and checks all certificates again. */
 export function RefreshButton() {
   const dispatch = useAppDispatch();
   const isLoading = useAppSelector(({ certificate }) => certificate.isCertLoading);

@@ -26,11 +26,14 @@ const saveCertificate = (certificate: PkiItem, routeName: string): AppThunk<Prom
 interface SaveToAddressBookMenuProps {
   readonly certificate: PkiItem;
   readonly route: string;
-  /** Called by the menu entry "Обновить". By default, it reads all certificates again. */
+  /** Called by "Обновить", which is a menu entry or a button. By default, all certificates are read again. */
   readonly refresh?: () => void;
 }
 
-/** Menu for a certificate from a letter or contact. It offers to save the certificate among those of other users. */
+/**
+ * Menu for a certificate from a letter. It offers to save the certificate among those of other users. If the certificate is saved
+ * already, there is only a refresh button.
+ */
 export function SaveToAddressBookMenu({ certificate, route, refresh }: SaveToAddressBookMenuProps) {
   const dispatch = useAppDispatch();
   const isKept = useAppSelector((state) =>

@@ -8,8 +8,9 @@ import type { PkiItem } from '../../types/pkiItem';
 type Chain = readonly PkiItem[];
 
 /**
- * Returns a certificate and its issuers with their verdicts; undefined while they are loading. Loads them again after each reload
- * of the certificate list and each change of `storesChangedAt`. Errors are shown in the tab `route`.
+ * Returns a certificate and its issuers with their verdicts; undefined until they are loaded, and an empty array if that fails.
+ * Loads them again after each reload of the certificate list and each change of `storesChangedAt`. Errors are shown in the tab
+ * `route`.
  */
 export function useCertificateChain(certificate: PkiItem | undefined, route: string): Chain | undefined {
   const dispatch = useAppDispatch();

@@ -1,6 +1,6 @@
 import type { PkiItem } from '../../types/pkiItem';
 
-/** Word for a certificate that is not valid, or whose revocation status is unknown. */
+/** Word for a certificate that is invalid, or whose validity is unknown. */
 export const notValidWord = ({ isUnproven }: PkiItem): string =>
   isUnproven ? 'Не проверен' : 'Недействителен';
 

@@ -31,7 +31,10 @@ const ALL: Suggestion = { kind: 'all', name: 'Показать все конта
 
 const nameOnCard = (contact: ContactEntry): string => wholeNameOf(contact) || contact.fullName;
 
-/** Returns a recipient in the form "Анна" <anna@office.ru>. The name tells apart people with the same address. */
+/**
+ * Returns a person in the form "Анна" <anna@office.ru>, because the name tells apart people with the same address. For the user's
+ * own address, returns only the address.
+ */
 const entryOf = ({ kind, name, email }: Suggestion): string =>
   kind === 'person' ? personWithAddress(name, email) : email;
 

@@ -22,7 +22,8 @@ const List = styled('section')(({ theme: { look, palette, typography } }) => ({
   ...typography.body2,
   display: 'flex',
   flexDirection: 'column',
-  // In a low window, the list of files shrinks first, not the text or the buttons below.
+  // In a low window, the text of the letter shrinks first. When it has its minimum height, the list of files shrinks, so that the
+  // buttons below stay visible.
   minHeight: 40,
   overflow: 'hidden',
   padding: '0 24px 12px 60px',

@@ -30,7 +30,7 @@ function earliestAndLatest(entries: readonly JournalEntry[] = []): readonly [str
   return [earliest, latest];
 }
 
-/** Returns the error text for an invalid period. `first` and `last` are the earliest and latest time in the journal. */
+/** Returns the error text for an invalid period. `first` is the start of the first day in the journal, `last` the latest time. */
 function daysError(
   { fromDate, toDate }: JournalSearchParams,
   first: number,

@@ -11,7 +11,8 @@ const RULES: Config = {
   USE_PROFILES: { html: true },
   WHOLE_DOCUMENT: true,
   SANITIZE_NAMED_PROPS: true,
-  // Form fields, media, and elements that only scripts use. The text inside them is kept.
+  // Form fields, media, and elements that only scripts use. The text inside them is kept, except in `audio`, `video` and
+  // `template`.
   FORBID_TAGS: [
     ...['form', 'input', 'button', 'select', 'textarea', 'dialog', 'menu', 'marquee'],
     ...['audio', 'video', 'source', 'track', 'template', 'slot'],

@@ -43,7 +43,7 @@ function dropSlowLooks(style: CSSStyleDeclaration): boolean {
     ...SLOW_LOOKS.filter((name) => style.getPropertyValue(name)),
     ...LISTS.filter((name) => LONG_LIST.test(style.getPropertyValue(name))),
   ];
-  // Animations can keep the browser busy. Without its duration, an animation shows its last state at once.
+  // Animations can keep the browser busy. Without its duration, an animation ends at once.
   if (!['', '0s'].includes(style.getPropertyValue('animation-duration'))) names.push('animation-duration');
   if (hasBadPicture(style.cssText))
     names.push(...Array.from(style).filter((name) => hasBadPicture(style.getPropertyValue(name))));
@@ -51,7 +51,7 @@ function dropSlowLooks(style: CSSStyleDeclaration): boolean {
   return names.length > 0;
 }
 
-/** Matches the names of deeply nested cascade layers, such as "a.b.c". Thousands of levels crash the browser. */
+/** Matches the names of cascade layers with ten or more levels; "a.b.c" has three. Thousands of levels crash the browser. */
 const TOO_DEEP = /(?:\..*){9}/;
 
 function isTooDeep(rule: CSSRule): boolean {

@@ -8,7 +8,10 @@ function copyNumber(base: string, { name }: Named): number {
   return Number(/^\s*\((\d+)\)$/.exec(end)?.[1] ?? 0);
 }
 
-/** Returns the name if it is free. Otherwise adds the next free number: "Отчёты (3)" if there are "Отчёты" and "Отчёты (2)". */
+/**
+ * Returns the name if neither the name nor a numbered copy of it exists. Otherwise adds the next number: "Отчёты (3)" if there
+ * are "Отчёты" and "Отчёты (2)".
+ */
 export function uniqueCopyName(name: string, items: readonly Named[]): string {
   const isKnown = items.some((item) => item.name === name || copyNumber(name, item) > 0);
   if (!isKnown) return name;

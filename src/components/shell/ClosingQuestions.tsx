@@ -7,7 +7,10 @@ import { ConfirmDialog } from '../common/dialogs/ConfirmDialog';
 import { UnsavedQuestion } from '../common/dialogs/UnsavedQuestion';
 import { useLastDefined } from '../common/dialogs/useLastDefined';
 
-/** Dialogs shown before tabs are closed or the program quits with unsaved changes or an unfinished run. */
+/**
+ * Dialogs shown before tabs with unsaved changes or an unfinished run are closed, and before the program quits with unsaved
+ * changes.
+ */
 export function ClosingQuestions() {
   const dispatch = useAppDispatch();
   const closing = useAppSelector(({ user }) => user.closing);

@@ -157,9 +157,9 @@ export interface CertificateOwner {
   readonly searchHint?: string;
   /** The certificates that are ticked now. If omitted, the picker keeps its own list. */
   readonly chosen?: (state: RootState, place: ChoicePlace) => readonly PkiItem[] | undefined;
-  /** Set if the user can also choose contacts, each with all its certificates. */
+  /** Set if the user can also choose contacts, each with its certificates for encryption. */
   readonly contacts?: {
-    /** The contacts that are ticked now. If omitted, a contact is ticked when all its certificates are. */
+    /** The contacts that are ticked now. If omitted, a contact is ticked when all its certificates for encryption are. */
     readonly chosen?: (state: RootState, place: ChoicePlace) => readonly LocalContact[] | undefined;
     readonly add: (contacts: readonly LocalContact[], place: ChoicePlace) => Reaction;
     readonly remove: (contacts: readonly LocalContact[], place: ChoicePlace) => Reaction;

@@ -5,8 +5,8 @@ import { tabSignal } from '../../store/user/tabSignals';
 import { useTabRoute } from './tabPlace';
 
 /**
- * Returns a function that closes the form's tab after saving. If the user has closed and reopened the tab in between, it stays
- * open.
+ * Returns a function that closes the component's tab, for instance after saving. If the user has closed and reopened the tab in
+ * between, it stays open.
  */
 export function useCloseTab(): () => void {
   const dispatch = useAppDispatch();

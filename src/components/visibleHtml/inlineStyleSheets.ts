@@ -1,4 +1,4 @@
-/** Returns the rules of a style sheet that apply in this window. */
+/** Returns the rules of a style sheet that apply in this window. Those inside `@supports` or `@layer` are left out. */
 const rulesOf = (rules: CSSRuleList): readonly CSSStyleRule[] =>
   Array.from(rules).flatMap((rule) => {
     if (rule instanceof CSSMediaRule)

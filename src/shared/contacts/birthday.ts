@@ -13,7 +13,10 @@ const ISO = /^(\d{4})-(\d\d)-(\d\d)(?:T(\d\d))?/;
  */
 const FIRST_HOUR_OF_NEXT_DAY = 10;
 
-/** Returns the start of the stored day in the local time zone, or undefined if the value is not a date. */
+/**
+ * Returns the stored day in the local time zone, or undefined if the value is not a date. For texts in the formats above, this
+ * is the start of the day.
+ */
 export function birthdayOf(value: Moment | number | null | undefined): Date | undefined {
   const text = typeof value === 'string' ? value.trim() : '';
   const [, name, day, year] = NAMED.exec(text) ?? [];

@@ -17,8 +17,8 @@ export function splitExtension(
 }
 
 /**
- * Returns the digits of a telephone number in any notation, with the country code first. Within Russia, people write 8 instead of
- * +7, or omit it.
+ * Returns the digits of a telephone number in any notation, followed by those of its extension. Russian numbers begin with the
+ * country code 7, although people write 8 instead of +7, or omit it.
  */
 export function phoneDigits(text: string): string {
   const [whole = '', extension = ''] = findExtension(text);

@@ -107,8 +107,8 @@ export function signerAddressWarning(
 }
 
 /**
- * Returns a warning if the letter is dated another day than its signature. Subject and date are not signed, so an old letter
- * could be sent again with new ones.
+ * Returns a warning if there are more than 24 hours between the date of the letter and its signature. Subject and date are not
+ * signed, so an old letter could be sent again with new ones.
  */
 export function signingDayWarning({
   Date: sent,

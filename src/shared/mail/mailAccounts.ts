@@ -9,8 +9,8 @@ import { getObjectEntries } from '../objects';
 import { storedJson } from '../storedJson';
 
 /**
- * After so many errors in a row, syncs and other periodic jobs skip an account until its `errorCount` is reset. The last of them
- * must be a rejected login, so an unreachable server alone never has this effect.
+ * After this many errors in a row (`errorCount`), syncs and other periodic jobs skip an account until the count is reset. Errors
+ * other than a rejected login raise the count only to 2, so an unreachable server alone never has this effect.
  */
 export const FAILURES_UNTIL_LEFT_OUT = 3;
 

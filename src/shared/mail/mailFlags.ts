@@ -27,8 +27,8 @@ export function parseFlags<Row extends { readonly allFlags?: number | null }>(
 }
 
 /**
- * Returns `newFlagValues` with one bit changed. If `flagVal` is undefined, the bit is copied from `oldFlags`. True sets it, and
- * any other value clears it.
+ * Returns `newFlagValues` with one bit changed. If `flagVal` is undefined, the bit is copied from `oldFlags`. A truthy value,
+ * such as true or 1, sets it, and any other value clears it.
  */
 export function applyFlag(
   flagVal: unknown,

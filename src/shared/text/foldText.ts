@@ -28,7 +28,7 @@ export function textFinder(text: string): (...texts: readonly (string | null | u
   return (...texts) => wanted === '' || texts.some((one) => one && isFound(foldText(one)));
 }
 
-/** Returns a function that tells whether a name contains `text`. Spaces do not matter. */
+/** Returns a function that tells whether a name contains `text`. Spaces do not matter. If `text` is empty, no name matches. */
 export function nameFinder(text: string): (name: string) => boolean {
   const squeeze = (part: string): string => foldText(part).replaceAll(' ', '');
   const wanted = squeeze(text);

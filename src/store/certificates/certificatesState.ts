@@ -55,7 +55,7 @@ export interface CertificatesState {
   isCertLoading: boolean;
   isCertificatesLoading: boolean;
   /**
-   * Time of the last change to certificate stores or keys. Older verdicts are checked again. Also renewed every few hours, so
+   * Time of the last change to certificates, CRLs or keys. Older verdicts are checked again. Also renewed every few hours, so
    * that no verdict gets too old.
    */
   storesChangedAt: number;

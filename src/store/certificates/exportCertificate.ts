@@ -6,7 +6,7 @@ import type { AppThunk } from '../state';
 import { withFailureNotice } from '../user/withFailureNotice';
 
 /**
- * For all functions below, the main process shows the file dialogs. Errors are shown in the tab `route`, except those about files
+ * The main process shows the file dialogs, if a function needs one. Errors are shown in the tab `route`, except those about files
  * of certificate requests, which are shown for the whole program ("global").
  */
 
@@ -29,7 +29,7 @@ export const exportRequest = (certificate: PkiItem) =>
 export const showRequestInFolder = (certificate: PkiItem) =>
   withFailureNotice('global', () => requestMain('getRequestPath', { certificate, showInFolder: true }));
 
-/** Begins a letter to the CA, with the request file attached. */
+/** Begins a letter with the request file attached. The user adds the address of the CA. */
 export const sendRequestByMail =
   (route: string, certificate: PkiItem): AppThunk<Promise<void>> =>
   async (dispatch) => {

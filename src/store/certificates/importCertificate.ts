@@ -161,7 +161,7 @@ const nameOf = ({ itemType, certificate }: ImportedObject): string => {
 
 /**
  * Reports an import into a section that is not open, because the user would not see it in the list. If the user has just chosen
- * another store instead of the open one, no notice is needed.
+ * another store instead of the open one, no notice is needed. A PKCS#12 file without private keys is always reported.
  */
 const tellUnseen =
   (

@@ -59,8 +59,8 @@ const checkListed =
   };
 
 /**
- * Reloads the certificates after the stores changed at the time `at`. Does nothing if a load has started since: after a change
- * made in this window, the window reloads the list itself.
+ * Stores the time `at` when the certificate stores changed, and reloads the certificates, unless a load has started since: after
+ * a change made in this window, the window reloads the list itself.
  */
 export const loadChangedCertificates =
   (at: number): AppThunk<unknown> =>

@@ -13,7 +13,7 @@ import { forgetServiceCertificates } from '../webApi/allowedServices';
 const USED = ['MY', 'AddressBook'];
 
 /**
- * Removes certificates and CRLs from their stores, and from profiles, web services and mail accounts that use them. With
+ * Removes certificates and CRLs from their stores, and from profiles, web services and mail accounts that sign with them. With
  * `isKeyToo`, the private key is deleted as well; if that fails, the certificate stays. Errors are shown in the tab `route`.
  */
 export const removeChosenCertificates =

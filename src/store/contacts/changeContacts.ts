@@ -75,7 +75,10 @@ const deleteFromAccounts =
     }
   };
 
-/** Deletes contacts for good, those of an account on its server too. */
+/**
+ * Deletes contacts: those of an account also on its server, those of a directory only here. If the directory sends them again,
+ * they come back.
+ */
 export const deleteContacts =
   (ids: readonly string[]): AppThunk<Promise<void>> =>
   async (dispatch) => {

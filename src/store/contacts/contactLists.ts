@@ -52,8 +52,8 @@ export const groupOfContact = (groups: Groups, id: string): number =>
   existingGroupOrDefault(groups, groups.groupByContact[id] ?? 0);
 
 /**
- * Id of the local address book or group that is shown, the default place for new contacts. 0, the built-in book, while a
- * directory or account is shown.
+ * Id of the shown group, or else of the chosen local address book: the default place for new contacts. 0, the built-in book,
+ * while a directory or account is chosen.
  */
 export const selectShownGroup = ({ contacts: { place, choosedAdressBook } }: RootState): number => {
   if (choosedAdressBook.type !== local) return 0;

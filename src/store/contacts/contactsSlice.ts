@@ -56,7 +56,7 @@ const contactsBefore = (state: State): State['contacts'] =>
 
 type Changes = Readonly<Record<string, Partial<ContactEntry>>>;
 
-/** Applies changes to contacts, by their ids. Deleted contacts are skipped. */
+/** Applies changes to contacts, by their ids. Ids of contacts that no longer exist are skipped. */
 function change(state: State, changes: Changes): void {
   const ids = Object.keys(changes);
   const contacts = { ...contactsBefore(state) };
@@ -257,7 +257,10 @@ export const contactsSlice = createSlice({
       state.duplicatesGroup = groups.flatMap(toDuplicates);
       state.hasAllDuplicates = false;
     }),
-    /** Updates the groups of duplicates after a new search. Merged groups and the user's choices are kept. */
+    /**
+     * Updates the groups of duplicates after a new search. The user's choices stay, and so do merged groups whose address has no
+     * new duplicates.
+     */
     renewDuplicates: by(
       (
         state: State,

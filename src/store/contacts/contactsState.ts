@@ -80,8 +80,8 @@ export interface ContactsState {
   contacts: Readonly<Record<AddressBookType, ContactSet>>;
   isContactsLoading: boolean;
   /**
-   * Address books that are being reloaded, such as "LDAP/1". Each has its own entry, so that a server that does not respond only
-   * blocks its own address book.
+   * Address books that are being reloaded, such as "LDAP/1", and "all" while those stored here are read again. Each has its own
+   * entry, so that a server that does not respond only blocks its own address book.
    */
   refreshing: readonly string[];
   /** Group or address book of each local contact, by its id. Contacts without an entry are in the built-in address book. */

@@ -75,7 +75,7 @@ export const mergeDuplicates =
 const GROUPS_AT_ONCE = 50;
 
 /**
- * Merges all groups of duplicates that are listed now, until the tab is closed. Contacts that join the list later are left out,
+ * Merges all groups of duplicates that are listed now, until the tab is closed. Groups that join the list later are left out,
  * because the user has not seen them.
  */
 export const mergeAllDuplicates = (): AppThunk<Promise<void>> => async (dispatch, getState) => {

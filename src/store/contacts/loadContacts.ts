@@ -150,8 +150,8 @@ const readDetails = (id: string, save: (details: Partial<ContactEntry>) => void)
   });
 
 /**
- * Loads the certificates and other details of LDAP contacts, which the contact lists do not contain. Returns the ids of contacts
- * whose certificates cannot be read.
+ * Loads the certificates of LDAP contacts, which the contact lists do not contain, and their present e-mail addresses and phone
+ * numbers. Returns the ids of contacts for which that fails.
  */
 export const loadDirectoryDetails =
   (ids: readonly string[]): AppThunk<Promise<readonly string[]>> =>

@@ -89,7 +89,7 @@ export const refreshAddressBooks = (): AppThunk<Promise<void>> => async (dispatc
   ]);
 };
 
-/** Stores an address book and returns whether that succeeded. Its contacts are then downloaded in the background. */
+/** Stores an address book and returns whether that succeeded. Then runs `download` in the background. */
 const savingBook =
   (
     store: () => Promise<number>,

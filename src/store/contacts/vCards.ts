@@ -14,7 +14,6 @@ import { contactsActions } from './contactsSlice';
 import type { VCardFile } from './contactsState';
 import { reloadLocalContacts } from './loadContacts';
 
-/** Exports contacts to a vCard file that the user chooses. */
 export const exportContactsToVCard = (ids: readonly string[]) =>
   withFailureNotice(CONTACTS_ROUTE, () => requestExportvCard(ids));
 

@@ -27,7 +27,7 @@ export const withPathAsId = <File extends { readonly path: string }>(
  * response from replacing a newer list.
  */
 let [latestRead, shownRead] = [0, 0];
-/** Hash and length of the list that is shown. */
+/** Hash and length of the list as it was last read from the folder. Results of runs may have been added since. */
 let listedFolder: Pick<FolderContents, 'mark' | 'count'> = {};
 
 /** Fetches the rest of a list that comes in chunks. Returns undefined if the backend worker no longer has it. */

@@ -46,7 +46,10 @@ const isStored = (file: DocumentFileEntry): file is StoredFile => file.attachmen
 
 const wantedOf = ({ path, signProps }: DocumentFileEntry): string => signProps?.[0]?.originalFile ?? path;
 
-/** Leaves out attachments whose files are missing. `failures` lists them for `notifyFailure`. */
+/**
+ * Leaves out attachments whose files are missing, or all files if the check itself fails. `failures` has the reasons, for
+ * `notifyFailure`.
+ */
 export async function checkAttachmentsAvailability(
   files: DocumentList,
 ): Promise<{ readonly found: DocumentList; readonly failures?: unknown }> {

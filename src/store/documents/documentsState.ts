@@ -45,7 +45,7 @@ export type SeenFile = Pick<DocumentFileEntry, 'size' | 'mtime' | 'signProps'>;
 export interface DocumentsState {
   /** Files of the Archive. */
   localDocuments: DocumentList;
-  /** The attachments of all letters. */
+  /** The attachments of letters in all accounts. */
   attachedDocuments: DocumentList;
   /** Each listed file as the user last saw it, keyed by path: see `seen.ts`. */
   seen: Readonly<Record<string, SeenFile>>;

@@ -31,7 +31,7 @@ const named = (docs: DocumentList, text: string | undefined): DocumentList => {
 const sortOf = ({ user }: RootState, route: string) => user.sortParams[route];
 const searchOf = ({ user }: RootState, route: string) => user.searchString[route];
 
-/** Files of a signing or verifying tab, in the order shown. */
+/** Files of a signing tab, in the order shown. */
 export const selectUploadedDocuments = createSelector(
   [({ documents }: RootState, route: string) => documents.uploadedForProcessFiles[route] ?? NONE, sortOf],
   (docs, sort) => shown(sorted(docs, sort)),

@@ -1,4 +1,7 @@
-/** Returns `id` if its row is left, else the nearest row below it, else the nearest one above. */
+/**
+ * Returns `id` if its row is left, else the nearest row below it, else the nearest one above. For an unknown `id`, returns the
+ * first row that is left.
+ */
 export function nearestRemainingRow(
   before: readonly string[],
   id: string,

@@ -7,8 +7,9 @@ import {
 import type { DocumentFileEntry, RowSignProps } from '../../types/documents';
 
 /**
- * "awaited": the revocation check is still running. "unverified": the signed document is missing. "unknown": the signer's
- * certificate is missing, or its revocation status cannot be found out. "failed": the check itself failed.
+ * "awaited": the revocation check is still running. "unverified": the signed document is missing. "unknown": the signature cannot
+ * be judged, for example because the signer's certificate is missing or its revocation status cannot be found out. "failed": the
+ * check itself failed.
  */
 export type Verdict = 'valid' | 'broken' | 'awaited' | 'unverified' | 'unknown' | 'failed';
 

@@ -324,7 +324,10 @@ export const messagesSlice = createSlice({
       const others = Object.entries(state.filter).filter(([key]) => !keys.includes(key as keyof MailFilter));
       applyFilter(state, Object.fromEntries(others), state.filteredAmong);
     }),
-    /** Shows only the unread letters of a folder or, with the id 0, of the virtual folder `subtype`. */
+    /**
+     * Shows only the unread letters of a folder or, with the id 0, of the virtual folder `subtype`. Other conditions of the
+     * filter stay.
+     */
     showUnread: by(
       (state: State, { id, subtype }: { readonly id: number; readonly subtype?: FolderSubtype }) => {
         const { filter } = state;

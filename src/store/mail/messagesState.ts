@@ -61,7 +61,7 @@ export interface MessageDraft {
   readonly quotedIds?: readonly number[];
 }
 
-/** A local file with its path, or an attachment of another letter with its content. */
+/** A file with its `path`, or only its `content`, as for pictures in the text and small attachments of another letter. */
 export interface AttachedFile extends Partial<Omit<DocumentFileEntry, 'name' | 'content' | 'contentId'>> {
   readonly name: string;
   /** Base64. */
@@ -130,7 +130,7 @@ export interface MessagesState {
   readonly filesToCome: ByDraft<number>;
   /** Files of letters whose tabs are closed, while they are still being stored or sent. Their temporary copies must stay. */
   readonly heldFiles: ByDraft<readonly AttachedFile[]>;
-  /** The certificates that the letter is encrypted for, by the address of each recipient. */
+  /** Not used, because `resolveRecipientCertificates` finds the certificates when they are needed. */
   readonly recipientsCerts: ByDraft<Readonly<Record<string, readonly PkiItem[]>>>;
   /** Mail signatures that the user has chosen for single letters; all others end with the default one of their account. */
   readonly choosedSign: ByDraft<ChosenSign>;

@@ -4,9 +4,9 @@ import type { RootState } from '../state';
 import { progressText } from './progressText';
 
 export interface NotificationsState {
-  /** Progress of a mail sync, as text. Empty if none is running. */
+  /** Progress of the first sync in `runs`, as text. Empty if there is none. */
   currentNotification: string;
-  /** Running syncs that have a text to show, in the order of their start. Only the first one is shown. */
+  /** Running syncs in the order of their start, except quick ones without new letters. Only the first one is shown. */
   runs: readonly { readonly info: SyncStatInfo; readonly text: string }[];
   currentNoticeTimestamp?: AppNotification['timestamp'];
   cachedNotifications: readonly AppNotification[];

@@ -35,7 +35,7 @@ export const loadAddressBookChildGroups = (id: number): Promise<ContactGroup[]> 
 export const requestCreateNewContactsGroup = (name: string, parentId: number): Promise<number> =>
   requestMain('createNewContactsGroup', { name, id: parentId });
 
-/** Returns false if the new name could not be stored. */
+/** Renames a group, and moves it if `parentGroupId` is given. Returns false if the new name could not be stored. */
 export const requestEditContactsGroup = (
   name: string,
   id: number,
@@ -75,7 +75,7 @@ export const requestExportAddressBookTovCard = (
 /** Groups of local contacts that share an e-mail address. */
 export const loadDuplicates = (): Promise<DuplicateContactsGroup[]> => requestMain('mergeContactsInGroup');
 
-/** Returns the merged contact for each request. */
+/** Returns the merged contact for each request, or null if merging has failed. */
 export const requestMergeContacts = (
   orders: readonly MergeContactsRequest[],
 ): Promise<Required<ServiceResult<MergedContacts>>> => requestMain('mergeContacts', orders);

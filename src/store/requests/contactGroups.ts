@@ -44,8 +44,8 @@ export async function putContactsIntoGroup(ids: readonly string[], groupId: numb
 const TABLES = { [AddressBookType.local]: 'local_contacts', [AddressBookType.LDAP]: 'tblLdapUser' } as const;
 
 /**
- * Moves contacts of one source to the basket for deleted contacts, or restores them. `groups` is used for restored contacts that
- * are in no group.
+ * Moves contacts of one source to the basket for deleted contacts, or restores them. `groups` is only for restoring: it maps the
+ * id of a contact to the id of the group or address book to which the contact is added if it is in none.
  */
 export async function changeBasketStateInDb(
   type: keyof typeof TABLES,

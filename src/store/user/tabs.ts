@@ -79,7 +79,7 @@ export const findTab = (state: UserState, wanted: string | undefined): number =>
   return open === -1 ? state.userTabs.findIndex(({ takenOver }) => takenOver?.includes(wanted!)) : open;
 };
 
-/** Closes the tab of a route. If it was shown, the one that it was opened from is shown again. */
+/** Closes the tab of a route. If it was shown, the tab that it was opened from is shown again, if that is still open. */
 export function closeTab(state: UserState, route: string): void {
   const index = findTab(state, route);
   const parentRoute = state.userTabs[index]?.parentRoute;

@@ -66,8 +66,8 @@ export const receiveFiles =
     // The tab may have been closed during the download.
     if (!isVerified && !selectCommand(getState(), 'signAndEncrypt', key)) return;
     const fullRoute = isVerified ? verifyRoute(key) : signRoute(key);
-    // Use the path as id, because services may give several files the same id. Without `fromTmpDir`, the user need not choose a
-    // folder for the results, which are sent to the service.
+    // Rows of documents have their path as id. Without `fromTmpDir`, the user need not choose a folder for the results, which are
+    // sent to the service.
     const data = files.map((file) => ({
       ...file,
       id: file.path,

@@ -33,7 +33,8 @@ export const openNewMessageTabFromRequest =
   };
 
 /**
- * Answers the command that has requested a letter, when the letter is sent or its tab is closed. Does nothing for other letters.
+ * Answers the command that has requested a letter. Called after the tab of the letter is closed, when it is known whether it was
+ * sent. Does nothing for other letters.
  */
 export const answerWithLetter =
   (key: string, isSent: boolean): AppThunk =>

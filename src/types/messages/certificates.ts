@@ -85,8 +85,9 @@ export interface CertificateWorkerFunctions {
   certificateRequest(params: CertificateRequestParams): CertificateRequestResult;
   addCertToAddressBook(certificate: PkiItem): ServiceResult<true>;
   /**
-   * Returns all certificates and CRLs. Unreadable ones are listed too, with an error in `errorMsgs`. With `isUpdateNeeded`, the
-   * store is reopened, and the next certificate checks request revocation data again.
+   * Returns all certificates and CRLs. `errorMsgs` reports damaged files, which are missing from the list, and entries whose
+   * details could not be read. With `isUpdateNeeded`, the store is reopened, and the next certificate checks request revocation
+   * data again.
    */
   getCerts(isUpdateNeeded: boolean): ServiceResult<PkiItem[]>;
   /** Returns the certificate and then its issuers, each with its own `status` and `reason`. */

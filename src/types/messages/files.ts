@@ -54,7 +54,7 @@ export interface AttachmentRequests {
   saveFileInTmp(request: AttachedFiles & { readonly justOpen?: boolean }): WrittenAttachment[] | undefined;
   /** Stores an image for a letter or mail signature that is being written, and returns its content id. */
   addInlineAttachmentForMessage(request: InlineImageRequest): string;
-  /** Stores the images of a letter that is recovered after a crash of the program. */
+  /** Stores images that were pasted into a letter, or those of a letter that is recovered after a crash of the program. */
   restoreInlineImages(order: { readonly messageId: string; readonly images: readonly InlineImage[] }): void;
   /** Returns the images to send with a letter. Deletes stored images that its text no longer shows. */
   getInlineAttachesFromDB(question: InlineImagesQuestion): ServiceResult<InlineImage[]>;
@@ -94,7 +94,7 @@ export interface FileWorkerFunctions {
    * unchanged, no list is returned.
    */
   getChangedFolder(question: { readonly folder: string; readonly known?: string }): FolderContents;
-  /** Returns the next part of a long list; empty if another folder was read since. */
+  /** Returns the next part of a long list; empty if another list was read since, even from the same folder. */
   getMoreFiles(place: { readonly mark: string; readonly from: number }): DescribedFile[];
   /** Returns the paths of files that exist, but no longer match their `FileFacts`. */
   findChangedFiles(question: ChangedFilesQuestion): string[];
@@ -138,8 +138,8 @@ export interface AttachmentWorkerFunctions {
   /** Whether the file of an attachment exists. If it is missing, tries to restore it from the letter first. */
   checkAttachmentFileAvailability(path: string): boolean;
   /**
-   * Returns the paths of attachments that are deleted, or whose path now belongs to another letter. If only the file is missing,
-   * it is restored from the letter.
+   * Returns the paths of attachments that are deleted, whose path now belongs to another letter, or whose `wanted` file does not
+   * exist. Missing files are restored from the letter first, if possible.
    */
   findMissingAttachments(files: readonly AttachmentQuestion[]): string[];
 }

@@ -10,7 +10,7 @@ import type { APIParams, ApiFiles, CertificateSection } from '../webApi';
 export interface FrameRequests {
   /** The page has registered its listeners, so links and files that were opened during the start can be sent to it. */
   pageReady(): void;
-  /** Response to `programEnds`. False if a letter could not be saved: then the program only quits if the system shuts down. */
+  /** Response to `programEnds`. False if a letter could not be saved: then the program stays open, except at system shutdown. */
   pageIsDone(isAllKept: boolean): void;
   closeWindow(): void;
   minimizeWindow(): void;
@@ -96,12 +96,12 @@ export interface ApiCalls {
   /** Unique key of the command. */
   readonly key: string;
   readonly areAllLocalAPICallsAllowed: boolean;
-  /** State of the main window when the command arrived, to be restored when it ends. */
+  /** State of the main window before the first of the commands that are running, to be restored when the last one ends. */
   readonly isWindowMinimized?: boolean;
   readonly isWindowVisible?: boolean;
 }
 
-/** Messages from the main process to a page. */
+/** Messages from the main process or a worker to a page. */
 export interface FrameChannels {
   /** The program is quitting: the page must save open letters, and then send `pageIsDone`. */
   programEnds: true;
@@ -142,7 +142,7 @@ export interface OpenedFiles {
   readonly uploadedReverseProcessFiles: FileInfo[];
 }
 
-/** Messages from the workers to the page, sent on the channel `COMMON_PUSH`. */
+/** Messages from the workers and the main process to the page, sent on the channel `COMMON_PUSH`. */
 export interface FramePushes {
   globalErrors: { readonly errorMsgs: ErrorMsg[] };
   /** Replaces the notice with the same `key`, or removes it if `notice` is undefined. */
@@ -176,7 +176,7 @@ export interface MainRequests {
   setAreAllLocalAPICallsAllowed(allowed: boolean): void;
 }
 
-/** A command of a web service that is not answered yet. */
+/** A running command of a web service or a local program. */
 export interface PendingAPIOperation {
   readonly parsedURL: {
     /** Id chosen by the service, and repeated in the response. Not unique: two services may choose the same one. */

@@ -57,7 +57,7 @@ export type WorkerFunctions = AttachmentWorkerFunctions &
 /** Messages to a page that have their own channels. */
 export type PageChannels = BatchChannels & FrameChannels;
 
-/** Messages from the workers to the page that share the channel `COMMON_PUSH`. */
+/** Messages from the workers and the main process to the page that share the channel `COMMON_PUSH`. */
 export type CommonPushes = ContactPushes & FramePushes & MailPushes;
 
 export type * from './batches';

@@ -39,8 +39,8 @@ import type { FlagChange } from '../messageChanges';
 import type { StoredPreview } from '../messagePreview';
 
 /*
- * Functions that return a `ServiceResult` never reject. Callers must check `errorMsgs` and, after an action on several letters,
- * also `suberrors`.
+ * Functions that return a `ServiceResult` reject only if the worker crashes. Callers must check `errorMsgs` and, after an action
+ * on several letters, also `suberrors`.
  */
 
 type ListCounts = Pick<PreviewPageRequest, 'accountId' | 'folderId' | 'hideReports'>;
@@ -58,7 +58,10 @@ export interface MailListFunctions {
   getMessagesCount(request: ListCounts): ItemCounts;
   getThreads(request: PreviewPageRequest): ThreadPreview[];
   getThreadsCount(request: ListCounts): ItemCounts;
-  /** Returns letters that are stored only on this computer, from all accounts. */
+  /**
+   * Returns the saved letters of all accounts: those stored only on this computer. Leaves out sent letters and drafts of accounts
+   * that still exist, and letters in the trash or in spam.
+   */
   getLocalMessages(request: Pick<PreviewPageRequest, 'offset' | 'count'> & RowsWanted): StoredPreview[];
   getLocalMessagesCount(): ItemCounts;
   getLocalThreads(

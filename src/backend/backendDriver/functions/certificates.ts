@@ -28,8 +28,8 @@ async function chainOf(item: PkiItem): Promise<PkiItem[]> {
 }
 
 /**
- * Functions for the certificate store and key containers. Changes are synchronous, so that they finish in the order of the calls:
- * the window deletes a certificate and then its container without waiting for the first result.
+ * Functions for the certificate store and key containers. Changes are synchronous, so that each one ends before the next begins:
+ * the window deletes several certificates without waiting for the first result.
  */
 export const certificateFunctions: WorkerHandlers<CertificateWorkerFunctions> = {
   getCertX509: async (item) => {

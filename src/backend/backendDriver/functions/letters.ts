@@ -79,8 +79,8 @@ async function changeConversations({ change, about, title }: Way, threadIds: rea
 }
 
 /**
- * Letters that were checked without waiting for a slow CA, by letter id. The promise resolves when the missing revocation data
- * has arrived.
+ * Letters that were checked without waiting for a slow CA, by letter id. The promise resolves when the requests for the missing
+ * revocation data have ended, even if they have failed.
  */
 const settled = new Map<number, Promise<unknown>>();
 

@@ -28,7 +28,7 @@ export const mailRuleFunctions: WorkerHandlers<MailRuleFunctions> = {
       return {};
     }),
 
-  // Returns the error as the result, because the window would show a thrown error twice.
+  // Returns the error as the result, because `saveMailings` in the window expects it there.
   saveMailingSettings: ({ accountId, mailingSettings }) => {
     try {
       dataBase.saveMailingSettings(accountId, mailingSettings);

@@ -45,7 +45,7 @@ export function reportUnsentLetters(): void {
   awaited.clear();
 }
 
-/** Waits until no letter is being stored or sent. Called before the process ends. */
+/** Waits for the letters that are being stored or sent at the time of the call. Called before the process ends. */
 export const lettersDone = async (): Promise<void> => void (await Promise.allSettled(underWay));
 
 async function noted<Result>(work: Promise<Result>): Promise<Result> {

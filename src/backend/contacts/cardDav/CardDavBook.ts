@@ -117,12 +117,12 @@ export class CardDavBook {
     return found && this.isCard(found.url) ? { ...sent, card: { ...sent.card, url: found.url } } : sent;
   }
 
-  /** Replaces a card, unless it has changed on the server since it was read. */
+  /** Replaces a card, unless its ETag shows that it has changed since it was read. Without an ETag, always replaces it. */
   replace({ eTag, ...card }: ServerCard): Promise<Sent> {
     return this.send(card, ifMatch(eTag));
   }
 
-  /** Deletes a card. Returns false if it has changed since it was read, and true if it is already deleted. */
+  /** Deletes a card. Returns false if its ETag has changed since it was read, and true if it is already deleted. */
   async remove({ url, eTag }: CardMark): Promise<boolean> {
     const ask = () => this.server.fetch(this.own(url), { method: 'DELETE', headers: ifMatch(eTag) });
     let response = await ask();

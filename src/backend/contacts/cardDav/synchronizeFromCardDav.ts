@@ -18,7 +18,10 @@ import { compareCards } from './compareCards';
 
 const CARDS_AT_ONCE = 100;
 
-/** Logs in and opens the address book that the account uses. */
+/**
+ * Logs in and opens the address book that the account uses. Stores its URL, and updates the URLs of contacts that were stored by
+ * earlier versions.
+ */
 export async function openAccount(account: CardDavAccount): Promise<CardDavBook> {
   const known = dataBase.getCardDavAddressBook(account.id).map(({ url }) => url);
   const marker = CARDDAV_FILE_LISTING_MARKER;
@@ -42,7 +45,7 @@ export async function synchronizeFromCardDav(
     if (isStillThere(account)) dataBase.setCardDavSyncFailFlag(account.id, false);
     return result;
   } catch (error) {
-    // Ignore the error if the user has deleted the account or set another server during the download.
+    // Ignore the error if the user has deleted the account or changed its server or user name during the download.
     if (!isStillThere(account)) return { status: true, changedAddressBooks: [] };
     dataBase.setCardDavSyncFailFlag(account.id, true);
     throw error;
@@ -113,7 +116,7 @@ export async function storeCards(
   });
 }
 
-/** False if the user has deleted the account or set another server during the download. */
+/** False if the user has deleted the account or changed its server or user name during the download. */
 const isStillThere = ({ id, serverUrl, username }: CardDavAccount): boolean =>
   dataBase
     .getCardDavAccounts()

@@ -15,7 +15,7 @@ export const groupCard = (UID: string, name: string, members: readonly string[])
   ...members.map((member) => property('MEMBER', `urn:uuid:${member}`)),
 ];
 
-/** Removes the prefix "urn:uuid:". */
+/** Removes a prefix such as "urn:uuid:", that is everything up to the last colon. */
 const bareUid = (text: string): string => text.slice(text.lastIndexOf(':') + 1);
 
 export const membersOf = (card: VCard): string[] =>

@@ -29,8 +29,8 @@ const AT_ONCE = 8;
 type Fetched = Certificate | 'unread' | undefined;
 
 /**
- * Returns a function that downloads the certificates that cards link to. After a failed connection it does not ask the same
- * server again.
+ * Returns a function that downloads the certificates that cards link to. After a request that fails without an HTTP status, it
+ * does not ask the same server again.
  */
 export function certificateFetcher(): (url: string) => Promise<Fetched> {
   const silent = new Set<string>();

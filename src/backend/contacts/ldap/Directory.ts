@@ -137,7 +137,7 @@ export class Directory {
       }
     } catch (error) {
       if (!LIMITS.includes(codeOf(error)!)) throw error;
-      // `search` returns partial results only if the request has a `sizeLimit`, so always set one.
+      // `search` returns partial results only after a size limit, and only if the request has a `sizeLimit`, so always set one.
       const rest = { ...options, sizeLimit: limit || MOST_ENTRIES };
       const entries = count > 0 ? [] : (await this.client.search(base, rest)).searchEntries;
       yield { entries, isCut: true };

@@ -87,8 +87,8 @@ export async function synchronizeAllLdapProfiles(
 }
 
 /**
- * Keeps the local copies of the directories up to date. The first run updates all automatic ones, later runs only those that are
- * due.
+ * Keeps the local copies of the directories up to date. The first run updates all automatic ones, and others whose last download
+ * failed or was interrupted. Later runs update only those that are due.
  */
 export class LdapProfilesAutoSynchronizer extends Autosynchronizer {
   private isForced = true;

@@ -8,7 +8,7 @@ function partsOf(dn: string): string[] {
 
 const HEX = /(?:\\[0-9a-f]{2})+/gi;
 
-/** Removes the escapes from a part. A slash stays escaped, because slashes separate the parts of a path. */
+/** Removes the escapes from a part. Slashes become "\2F", because they separate the parts of a path. */
 const unescaped = (part: string): string =>
   part
     .replace(HEX, (bytes) => Buffer.from(bytes.replaceAll('\\', ''), 'hex').toString())

@@ -36,7 +36,7 @@ export async function synchronizeWithLdap(
     dataBase.setLdapSyncFailFlag(id, false);
     return count;
   } catch (error) {
-    // Ignore the error if the user has deleted the address book or set another server during the download.
+    // Ignore the error if the user has deleted the address book or changed its server or user name during the download.
     if (error === SETTINGS_CHANGED || (wasStored && !isStillSo(profile, PLACE))) return 0;
     dataBase.setLdapSyncFailFlag(id, true);
     throw error;

@@ -35,8 +35,8 @@ export const signAsyncPromise = (
   );
 
 /**
- * Saves the signature, and then removes the document from `signedData`, even after an error. `filePath` is the path of the
- * document, and only used in error messages.
+ * Saves the signature, and then removes the document from `signedData`, even after an error. `filePath` is the file that the user
+ * signs, and only used in error messages.
  */
 export async function saveAsyncPromise(
   signedData: cms.SignedData,

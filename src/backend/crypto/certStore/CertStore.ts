@@ -36,7 +36,7 @@ export class CertStore {
 
   private readonly toldOf = new Set<string>();
 
-  /** If the provider is not available, the process continues with an empty store. */
+  /** Does not throw if the provider is not available. Then `items` is empty, and most methods throw. */
   constructor() {
     try {
       this.loadStore();

@@ -158,7 +158,7 @@ function extensionsOf(key: CertificateKeyParams): pki.ExtensionCollection {
     subjectAltName: key.subjectAltName,
     certificatePolicies: key.certificatePolicies && description2oid(key.certificatePolicies),
     subjectSignTool: key.subjectSignTool,
-    // The separator is a backslash followed by "n", not a line break.
+    // `pki.Extension` expects the four lines as one text, separated by a backslash and the letter "n" instead of line breaks.
     issuerSignTool: issuerTool.every(Boolean) && issuerTool.join('\\n'),
     privateKeyUsagePeriod: key.privateKeyUsagePeriod && secondsUntil(key.privateKeyUsagePeriod),
   };

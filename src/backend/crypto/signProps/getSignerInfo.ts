@@ -56,7 +56,8 @@ export function getSignerCert(signer: cms.Signer): pki.Certificate | undefined {
  */
 function describeDoubted(chain: ChainResult, stampService: ChainResult): PkiItem[] {
   const [signer, ...issuers] = describeChain(chain);
-  // If the signer's certificate has a fault of its own, that is shown instead.
+  // The problem of the time-stamp service becomes the verdict only if the signer's own certificate is valid. Otherwise, the fault
+  // of the signer's certificate is shown.
   const verdict = signer!.status && chainVerdict(stampService, 'службы штампов времени')[0];
   return [{ ...signer, ...verdict }, ...issuers];
 }

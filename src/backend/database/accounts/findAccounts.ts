@@ -14,8 +14,8 @@ export const getActiveMailAccounts = (store: Store): MailAccountProfile[] =>
   getMailAccounts(store).filter(isActive);
 
 /**
- * Returns accounts whose server has repeatedly rejected the login. Periodic jobs skip them until the user synchronises the mail,
- * saves the account or restarts the program.
+ * Returns accounts with several errors in a row, the last one a rejected login. Periodic jobs skip them until the user
+ * synchronises the mail, saves the account or restarts the program.
  */
 export const getLeftOutMailAccounts = (store: Store): MailAccountProfile[] =>
   getMailAccounts(store).filter((account) => !isActive(account));

@@ -2,7 +2,10 @@ import type { MailingSettings } from '../../../types/mailRules';
 import { hasRow } from '../statements';
 import type { Store } from '../Store';
 
-/** A file that is being mailed. Its row stays until the file is moved or deleted, even if the process is killed before that. */
+/**
+ * A file that is being mailed. Its row stays until the file is dealt with (moved, deleted or left in its folder), even if the
+ * process is killed before that.
+ */
 export interface MailingUnderWay {
   readonly path: string;
   /** In bytes. `size` and `modified` distinguish the file from a later one with the same name. */

@@ -13,7 +13,7 @@ export function getLocalContact(store: Store, id: number): LocalContact {
   return toLocalContact(row);
 }
 
-/** Returns the contacts in the order of `ids`, without deleted ones. */
+/** Returns the contacts in the order of `ids`, including those marked as deleted (`isInTheBasket`). Skips ids without a row. */
 export function getLocalContacts(store: Store, ids: readonly number[]): LocalContact[] {
   const rows = store.rows<StoredLocalContact>(
     `SELECT * FROM local_contacts WHERE id ${IN_JSON_LIST}`,

@@ -52,7 +52,7 @@ export function removeMessageInlineAttach(store: Store, cid: string, previewId: 
   });
 }
 
-/** Deletes the cached content of decrypted attachments, for example when the user deletes the certificate that decrypted them. */
+/** Deletes the cached content of decrypted attachments, for example when the user deletes a certificate. */
 export async function clearDecryptedAttachesCache(store: Store): Promise<void> {
   store.executeCommand('DELETE FROM AttachmentEncryptedContent');
 }

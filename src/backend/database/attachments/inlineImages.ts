@@ -26,7 +26,7 @@ export function saveMessageInlineAttach(store: Store, image: InlineImageRecord, 
   });
 }
 
-/** `DraftAttachment` is a temporary table of this connection, which is enough because only one process writes drafts. */
+/** `DraftAttachment` is a temporary table of this connection. That is enough, as only the main process uses these images. */
 export function saveMessageDraftInlineAttach(
   store: Store,
   image: InlineImageRecord,

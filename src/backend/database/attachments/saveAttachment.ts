@@ -15,7 +15,8 @@ export interface NewAttachment {
 
 /**
  * Stores an attachment of a stored letter and returns its id. If the letter arrived encrypted, the content is never written to
- * the disk: it is kept in memory until the connection closes. Other content is stored in the row if its file cannot be written.
+ * the disk: it is kept in memory, at most until the connection closes. Other content is stored in the row if its file cannot be
+ * written.
  */
 export async function saveAttachment(
   store: Store,
@@ -92,7 +93,7 @@ export function restoreAttachmentId(store: Store, attachId: number, knownId: num
   store.run('UPDATE OR IGNORE Attachment SET id = ? WHERE id = ?', knownId, attachId);
 }
 
-/** Keeps the decrypted content of an attachment in memory until the connection closes. */
+/** Keeps the decrypted content of an attachment in memory, at most until the connection closes. */
 export function rememberDecrypted(
   store: Store,
   attachId: number,

@@ -54,7 +54,7 @@ export function setCardDavSyncFailFlag(store: Store, accountId: number, hasFaile
   store.run('UPDATE CardDavAccount SET syncFailed = ? WHERE id = ?', hasFailed, accountId);
 }
 
-/** End of the last sync in milliseconds since the epoch. */
+/** End of the last successful periodic sync, in milliseconds since the epoch; 0 if none. */
 export const getLastUpdateTime = (store: Store, accountId: number): number =>
   store.row<Pick<CardDavAccount, 'lastSyncTimestamp'>>(
     'SELECT lastSyncTimestamp FROM CardDavAccount WHERE id = ?',

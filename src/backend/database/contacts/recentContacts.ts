@@ -15,7 +15,7 @@ export function getContactsByRecentMessages(store: Store, accountId: number): { 
   const query = 'SELECT email FROM MailAccount WHERE id = ?';
   const account = store.row<{ email: string | null }>(query, accountId);
   const own = account?.email?.toLowerCase() ?? '';
-  // The last 100 conversations nearly always have enough people.
+  // The first 100 addresses of the latest conversations nearly always belong to enough people.
   for (let limit = 100; ; limit *= 100) {
     const rows = store.rows<{ contactEmail: string | null }>(CORRESPONDENTS, accountId, limit);
     const people = new Map<string, string>();

@@ -87,8 +87,8 @@ export const setMailFolders = (
 
 /**
  * Deletes the account's folders with this name from the database: folders that exist only on this device if `local` is set,
- * otherwise those of the server, with their letters. If a folder has letters that are stored only on this device, it stays, as a
- * local folder.
+ * otherwise those of the server, with their letters. If a folder has letters that are stored only on this device or are being
+ * moved, it stays, as a local folder.
  */
 export async function removeMailFolder(
   store: Store,

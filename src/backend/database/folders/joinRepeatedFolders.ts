@@ -42,7 +42,7 @@ export function joinRepeatedFolders(store: Store): void {
       `DELETE FROM Preview WHERE folderId = @id AND ${isInFirst(IS_SAME)} AND ${IS_MIRROR} AND ${isOfServer}`,
       folder,
     );
-    // Letters that would share their UID with another letter of the kept folder lose it. The next sync finds the right one.
+    // Letters that would share their UID with another letter of the kept folder lose it. The next full sync finds the right one.
     const isOther = `folderId = @id AND ${isInFirst('TRUE')} AND ${isOfServer}`;
     store.run(
       `INSERT OR IGNORE INTO UnsettledPreview (previewId) SELECT id FROM Preview WHERE ${isOther} AND localMessage IS NOT 1`,

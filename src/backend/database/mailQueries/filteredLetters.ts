@@ -168,7 +168,7 @@ function collectMsgFilterParamsToQuery(
 const secondOf = (date: string, later: number): string =>
   new Date(new Date(date).getTime() + later * 1000).toISOString().slice(0, 19);
 
-/** Returns the addresses of contacts whose full name contains `name`. `searchByFullName` is the full name without spaces. */
+/** Returns the addresses of contacts whose full name contains `name`. `searchByFullName` has its parts in several orders. */
 function addressesOf(
   contacts: NonNullable<FilteredPreviewRequest['contacts']>,
   name: string,

@@ -28,7 +28,7 @@ export const readMessageContent = (relativePath: string): Promise<Uint8Array> =>
 export const readAttachContent = async (relativePath: string): Promise<string> =>
   Buffer.from(await readInside(DEFAULT_ATTACHMENTS_DIR, relativePath)).toString('base64');
 
-/** Whether the file of an attachment exists with its full size. A power cut may leave an empty file. */
+/** Whether the file of an attachment with a `contentPath` exists with its full size. A power cut may leave an empty file. */
 export async function isAttachFileWhole({
   contentPath,
   size,

@@ -124,7 +124,7 @@ async function writeBytes(path: string, content: Uint8Array, isFlushed = false):
 const MOST_TRIES = 5;
 
 /**
- * Creates the folder only if `work` fails without it, as it nearly always exists. `removeFiles.ts` may delete the empty folder
+ * Creates the folder only if `work` fails without it, as it usually exists. `removeFiles.ts` may delete the empty folder
  * again before the file is written, hence the retries.
  */
 async function inFolder<T>(folder: string, work: (folder: string) => Promise<T>): Promise<T> {

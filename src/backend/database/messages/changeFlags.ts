@@ -9,7 +9,7 @@ import { updateLocalCount, updateUreadCount } from '../threads/threadParams';
 import { findByUid, getMessagePreviewInfoById } from './findMessages';
 import { noteUnsentFlags } from './unsentFlags';
 
-/** Conversations whose unread counter is outdated. Each is recounted once, after all letters are changed. */
+/** Conversations whose unread counter is outdated. Each is recounted once, at the end of the transaction. */
 type Uncounted = Set<number>;
 
 function countUnread(store: Store, threads: Uncounted): void {
@@ -121,7 +121,10 @@ function changeOne(store: Store, letter: Flagged, change: FlagChange, uncounted:
   return flags;
 }
 
-/** Changes only the flags that `flagValues` names. Returns the letter's new flags, or -1 if nothing changed. */
+/**
+ * Changes only the flags that `flagValues` names, and queues the changes for the server. Returns the letter's new flags, or -1 if
+ * nothing changed.
+ */
 export const saveFlagsIntoDatabase = (store: Store, flagValues: FlagChange): number =>
   countingUnread(store, (uncounted) => applyChange(store, flagValues, uncounted));
 

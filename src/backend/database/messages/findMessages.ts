@@ -66,7 +66,10 @@ export const getSentCopy = (
     letter,
   )?.id;
 
-/** SQL condition: the letter was written on this device. Letters from a server get a `verifyTime` when they are fetched. */
+/**
+ * SQL condition: the letter was written on this device, and its signature was not checked since. Letters from a server get a
+ * `verifyTime` when they are fetched.
+ */
 const isWrittenHere = (letter: string): string =>
   `(coalesce(${letter}.signingTime, '') <> '' AND coalesce(${letter}.verifyTime, '') = '')`;
 

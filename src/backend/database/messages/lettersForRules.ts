@@ -16,8 +16,8 @@ export interface LetterForRules {
 const INBOXES = `(SELECT id FROM Folder WHERE coalesce(flags, 0) & ${FolderFlag.FolderFlagInbox} <> 0)`;
 
 /**
- * SQL condition: `letter` is also in another folder, so it is not new mail but was copied or moved, and rules skip it. The inbox
- * is an exception: a letter to oneself is new there, although it is also in Sent.
+ * SQL condition: the account has another copy of `letter`, so it is not new mail but was copied or moved, and rules skip it. The
+ * inbox is an exception: a letter to oneself is new there, although it is also in Sent.
  */
 const IS_ELSEWHERE = `letter.folderId NOT IN ${INBOXES} AND EXISTS (
   SELECT 1 FROM Preview AS other WHERE other.messageId = letter.messageId AND letter.messageId <> ''

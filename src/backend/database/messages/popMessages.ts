@@ -67,7 +67,10 @@ export function getMessageDateByPopUID(store: Store, popUID: string, accountId: 
 
 type PopMessage = Pick<PreviewRow, 'id' | 'popUID'>;
 
-/** Letters that are deleted here once the account's server no longer lists them. */
+/**
+ * Letters of which the account's server had a copy. If it no longer lists them, a full sync deletes them here or keeps them as
+ * stored only on this device.
+ */
 export const getPOP3MessageUIDs = (store: Store, accountId: number): PopMessage[] =>
   store.rows(
     `SELECT id, popUID FROM Preview WHERE accountId = ? AND popUID <> '' AND localMessage <> 1 ORDER BY id`,

@@ -112,8 +112,8 @@ export function messageRemoveByUid(
 }
 
 /**
- * Deletes the letters of a folder for which the server has assigned new UIDs, as they are fetched again. Letters that are stored
- * only on this device or are being moved stay, without their old UID.
+ * Deletes the letters of a folder. Call this if its server has assigned new UIDs, so that they are fetched again, or if the
+ * folder can no longer hold letters. Letters that are stored only on this device or are being moved stay, without their old UID.
  */
 export async function messageClearFolderData(
   store: Store,
@@ -123,7 +123,7 @@ export async function messageClearFolderData(
   const ofServer = `SELECT id FROM Preview WHERE folderId = @folderId AND accountId = @accountId AND ${IS_MIRROR}`;
   await removeFound(store, ofServer, { folderId, accountId }, () => {
     // Some letters are to be stored only on this device, but the server still has copies of them, now with other UIDs. The marks
-    // make the next sync delete these copies on the server.
+    // make the next full sync delete these copies on the server.
     store.run(
       `INSERT INTO UnsettledPreview (previewId) SELECT id FROM Preview WHERE folderId = ? AND UID <> 0
        ON CONFLICT DO NOTHING`,

@@ -32,8 +32,8 @@ const IS_THERE = `messageId <> ''
 
 /**
  * Deletes a replaced draft on this device at once, so that the user cannot continue an old version while its server is slow, and
- * notes that it must be deleted there. If an earlier action on the draft was interrupted, deletes nothing and returns false: the
- * caller must then delete the draft on the server first.
+ * notes that it must be deleted there. If the draft has no Message-ID, or an earlier action on it was interrupted, deletes
+ * nothing and returns false: the caller must then delete the draft on the server first.
  */
 export async function replaceDraft(store: Store, previewId: number): Promise<boolean> {
   const isGone = store.transaction(() => {

@@ -9,7 +9,7 @@ const DELAYS_MS = {
   justGone: 5000,
   /**
    * For letters during whose upload the connection broke. If a letter breaks it each time, for example because it is too large,
-   * an immediate retry would keep the other letters from being uploaded.
+   * an immediate retry would keep the other letters from being uploaded. Also for drafts while they are being uploaded.
    */
   brokenOff: 1_800_000,
 };

@@ -124,8 +124,8 @@ const isAddressedTo = (accountId: string): string =>
      AND instr(lower(Preview."to" || ' ' || coalesce(Preview.cc, '')), lower(email)) > 0)`;
 
 /**
- * Marks the read receipt for a letter as sent, so that the window no longer offers to send it. Copies of the letter in other
- * accounts are marked too, unless these accounts are recipients themselves and send their own receipts.
+ * Marks the read receipt for a letter as sent, so that the window no longer offers to send it. If the account is a recipient (To,
+ * Cc), copies in other accounts are marked too, unless these are recipients themselves and send their own receipts.
  */
 export function markReadReceiptSent(store: Store, accountId: number, messageId: string): void {
   store.run(

@@ -19,8 +19,8 @@ export { JOURNAL_KEYS } from './unusedTables';
 export { createIndexes, createTable, quoted, type Table } from './table';
 
 /**
- * All tables of the database. Tables, columns and indexes may be added, but existing names and declarations are a file format and
- * must not change.
+ * All tables of the database, except the search index (`search/searchTables.ts`). Tables, columns and indexes may be added, and
+ * indexes may be changed. Existing tables and columns are a file format and must not change.
  */
 export const TABLES = { ...SETTINGS_TABLES, ...MAIL_TABLES, ...UNUSED_TABLES, ...CONTACT_TABLES };
 

@@ -188,7 +188,7 @@ export const MAIL_TABLES = {
       notBefore: 'INTEGER',
     },
   },
-  /** Earlier versions of drafts that still have to be deleted on the server: see `messages/replacedDrafts.ts`. */
+  /** Replaced or sent drafts that still have to be deleted on the server: see `messages/replacedDrafts.ts`. */
   ReplacedDraft: {
     columns: {
       folderId: 'INTEGER NOT NULL REFERENCES "Folder" ("id") ON DELETE CASCADE',
@@ -234,7 +234,7 @@ export const MAIL_TABLES = {
     },
     indexes: { attachmentstosave_by_preview: ['previewId'] },
   },
-  /** Letters that rules have sent, so that no recipient gets one twice: see `messages/ruleLetters.ts`. */
+  /** Letters that rules have sent and must not send twice, and letters that rules skip: see `messages/ruleLetters.ts`. */
   LetterOfRule: {
     columns: {
       accountId: 'INTEGER NOT NULL REFERENCES "MailAccount" ("id") ON DELETE CASCADE',

@@ -7,7 +7,10 @@ export interface Table {
   readonly temporary?: true;
 }
 
-/** An index of some rows only. SQLite uses it only for statements that contain the same condition. */
+/**
+ * An index of some rows only. SQLite uses it only for statements that contain the same condition. For "x IS NOT NULL", any
+ * comparison with x will do.
+ */
 export interface PartialIndex {
   readonly columns: readonly string[];
   readonly where: string;

@@ -33,7 +33,7 @@ export const searchedText = (row: SearchedRow): SearchedText => ({
 
 /**
  * Limit for the length of the HTML text times the length of the plain text. Above it, looking for each HTML paragraph in the
- * plain text would take too long. `bodyOf` then indexes all paragraphs, even if the plain text contains them.
+ * plain text would take too long. `bodyOf` then leaves out only paragraphs that are whole lines of the plain text.
  */
 const MOST_COMPARED = 1_000_000_000;
 

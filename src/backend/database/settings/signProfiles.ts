@@ -5,7 +5,8 @@ const WRITE = `INSERT INTO sign_profiles (id, profile) VALUES (?, ?)
   ON CONFLICT (id) DO UPDATE SET profile = excluded.profile`;
 
 /**
- * Selects the id of the last profile if the user has added or changed any. No row if there is only the unchanged default profile.
+ * Selects the id of the last profile. No row if there is only the default profile, with its original name and without a signing
+ * certificate. Other changes to it do not count.
  */
 const LAST_OWN = `SELECT max(id) AS id FROM sign_profiles HAVING count(*) > 1
   OR max(CASE WHEN json_valid(profile) THEN profile ->> '$.profileName' <> 'Профиль #1'

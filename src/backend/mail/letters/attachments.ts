@@ -20,7 +20,10 @@ const isWhole = async (attachment: StoredAttachment): Promise<boolean> =>
     ? isAttachFileWhole(attachment)
     : Boolean(attachment.content) || attachment.size === 0;
 
-/** Returns the attachments with their contents. If the content of one is lost, reads all of them from the letter again. */
+/**
+ * Returns the attachments with their contents. If none is stored, or the content of one is lost, reads all of them from the
+ * letter again.
+ */
 export async function getAttachments(previewId: number): Promise<StoredAttachment[]> {
   try {
     const stored = await dataBase.getMessageAttachments(previewId);

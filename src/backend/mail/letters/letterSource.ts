@@ -47,7 +47,7 @@ async function reloadMessage(previewId: number): Promise<LetterSource | undefine
   }
 }
 
-/** Stores the source of a letter that was fetched again because the store had lost it. */
+/** Stores the source of a letter that was fetched again because the store lacks it, and its text if that differs. */
 export async function putSource(
   previewId: number,
   accountId: number,

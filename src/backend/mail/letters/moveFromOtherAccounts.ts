@@ -7,7 +7,7 @@ import { moveMessagesToAnotherAccount } from './moveToAnotherAccount';
 
 /**
  * Moves letters that a rule has moved to other accounts since the window read them. They are deleted on the servers of those
- * accounts, or else the next sync would bring them back. Returns the failures.
+ * accounts, or else the next full sync would bring them back. Returns the failures.
  */
 export async function moveFromOtherAccounts(
   letters: readonly LetterPlace[],

@@ -59,7 +59,7 @@ export async function moveOnPopAccount(
       throw error;
     });
   suberrors.push(...failures);
-  // If the server does not delete a letter now, the next sync deletes it there, because it is marked as local here.
+  // If the server does not delete a letter now, the next full sync deletes it there, because it is marked as local here.
   const moved = [...leaving].filter((id) => dataBase.getMessageIsLocal(id));
   if (deletions) suberrors.push(...(await deleteThere(deletions, moved)));
   return { status: true, suberrors };
@@ -80,7 +80,7 @@ async function deleteThere(deletions: PopDeletions, previewIds: readonly number[
     }
     await deletions.end();
   } catch (error) {
-    // The POP3 connection broke. The letters are stored here; the next sync deletes them on the server.
+    // The POP3 connection broke. The letters are stored here; the next full sync deletes them on the server.
     const title = 'Перемещено, но с почтового сервера пока не удалено';
     failures.push(failure({ title, text: messageOf(error) }));
     await deletions.end().catch(() => {});

@@ -111,7 +111,7 @@ async function reach<T>(account: 'текущего' | 'целевого', logIn:
 
 /**
  * Uploads letters and deletes them on their old server, one by one, because other actions on a letter wait until its whole
- * batch is done.
+ * batch is done. Letters that are stored only on this device are not uploaded.
  */
 const appendLetters = (
   sessions: ServerSessions,

@@ -14,7 +14,7 @@ export async function sendFlags(
   previewIds: readonly number[],
 ): Promise<readonly unknown[]> {
   const failures = await runBulkAction(sessions, previewIds, async (places, elsewhere) => {
-    // Letters that are no longer on their server need no flags: the next sync deletes them here.
+    // No IMAP server has these letters, so there is nothing to send for them.
     dataBase.forgetUnsentFlags(dataBase.getUnsentFlagsOf(elsewhere));
     const [server] = places;
     if (!server) return;

@@ -15,8 +15,8 @@ export function storedSigner(previewId: number): LetterSigner | undefined {
 }
 
 /**
- * Returns who signed a letter and whether the certificates are trusted, or undefined if one cannot be read. `before` is the
- * result of an earlier check: a certificate that was valid then does not become invalid by expiring.
+ * Returns who signed a letter and whether the certificates are trusted, or undefined if there is none or one cannot be read.
+ * `before` is the result of an earlier check: a certificate that was valid then does not become invalid by expiring.
  */
 export async function signerOf(
   { signerCertificate, cosignerCertificates = [], signerIssuers: issuers }: Signers,

@@ -22,7 +22,7 @@ export const CHECKING = {
 /**
  * Checks the signature of a stored letter again, decrypts the letter if its key is now available, and stores the results.
  * `content` is the text that the window shows. If the letter has another text, the result contains the text of the letter,
- * because the signature covers only that.
+ * because the signature covers only that. For encrypted letters, the result always contains the text.
  */
 export async function verifyAndDecryptSmimeMessage({
   id,

@@ -46,7 +46,7 @@ export class MailingMemory {
    * servers are also counted for the account and folder (`keyOfFolder`).
    */
   readonly delays = new Map<string, number>();
-  /** Number of attempts for each file that is still in its folder. */
+  /** Number of attempts for each file whose letter was not sent yet. */
   readonly tries = new Map<string, number>();
   /** If true, each run finishes its current file and starts no other. */
   isStopped = false;
@@ -60,8 +60,8 @@ const keyOfFolder = ({ path, accountId }: MailingUnderWay): string => `${account
 const DELAYS_UNTIL_TOLD = 2;
 
 /**
- * Sends the files of one watched folder, for all mailings that watch it. Failures are reported at once and do not stop the other
- * files.
+ * Sends the files of one watched folder, for all mailings that watch it. Failures are reported at once. They stop the other files
+ * only if these would fail too, for example on a full disk.
  */
 export class MailingRun {
   readonly results: MailOperationResult[] = [];

@@ -4,7 +4,7 @@ import { withSessions } from '../server/ServerSessions';
 
 /**
  * Call this if a letter cannot be read. If its server is unreachable, rejects with the connection error, so that the rule is
- * retried. Otherwise the letter no longer exists.
+ * retried. Otherwise a retry would not help.
  */
 export async function throwIfServerUnreachable(previewId: number): Promise<void> {
   const folderId = dataBase.getMessagePreviewInfoById(previewId)?.folderId;

@@ -18,8 +18,8 @@ import type { RuledLetter } from './ruledLetter';
 const bareAddress = (entry: string | null): string => getEmail(entry ?? '').toLowerCase();
 
 /**
- * Returns the answers to a letter: one from each account of the user that is among its recipients. Automatic letters, bulk mail
- * and letters from the user get no answer.
+ * Returns the answers to a letter: one from each account of the user that its To header names. Automatic letters, bulk mail and
+ * letters from the user get no answer.
  */
 export async function answersTo(letter: RuledLetter, action: RuleAction): Promise<AutomaticLetter[]> {
   const accounts = new Map(
@@ -48,7 +48,7 @@ export async function answersTo(letter: RuledLetter, action: RuleAction): Promis
 
 const inHtml = (text = ''): string => escaped(text).replace(/\r?\n/g, '<br />');
 
-/** Returns the mail signature with this id, or else the default one of the account. */
+/** Returns the mail signature with this id, or else the default one of the account. Empty for `NO_MAIL_SIGNATURE`. */
 function signatureOf(account: MailAccountProfile, id: string | undefined): string {
   if (id === NO_MAIL_SIGNATURE) return '';
   const signatures = signaturesIn(account);

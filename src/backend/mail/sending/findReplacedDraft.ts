@@ -6,7 +6,7 @@ import { toUnixSeconds, fetchDateHeader } from './fetchDateHeader';
 
 /**
  * Returns the UID of a replaced draft on the server, or 0 if none is to be deleted. If its UID is unknown or outdated, the date
- * identifies the draft among its versions. The newest version is never returned if it may be the only copy of the letter.
+ * identifies the draft among its versions, and the newest version is not returned if it may be the only copy of the letter.
  */
 export async function findReplacedDraft(
   session: IMAPSession,

@@ -123,7 +123,7 @@ export function finishSending(message: MailMessage): boolean {
   const [folderId] = dataBase.getFolderIdsByAccIdAndType(accountId, { SentMail: true });
   const previewId = folderId && dataBase.getSentCopy({ draftId: id, messageId, folderId });
   if (!previewId) return false;
-  // The dead process may not have queued the copy for upload.
+  // `storeLetter` has queued the copy for upload. This queues it again if the server has refused it since.
   if (serverFolder(folderId) && dataBase.getMessageIsLocal(previewId)) dataBase.markAsUnfiled(previewId);
   const drafts = { id, messageId };
   const folder = { id: folderId, accountId };

@@ -49,7 +49,7 @@ function toPreview(letter: WrittenLetter, folderId: number): MessagePreview {
     replyTo: people(header.replyTo),
     to: people(header.to),
     cc: people(header.cc),
-    // Only this row has the Bcc recipients: the letter itself must not name them.
+    // A sent letter must not name its Bcc recipients, so only this row has them.
     bcc: people(nonEmptyAddresses(params.message.Bcc)),
     messageId: header.messageID,
     inReplyTo: header.inReplyTo[0] ?? '',

@@ -83,7 +83,7 @@ const isDraft = (previewId: number): boolean =>
 interface Filing {
   /**
    * The letter was sent a moment ago: only look for a copy that its mail service has stored, and leave the upload to a later
-   * sync. The mailer worker uses this, so that two processes never upload the same letter.
+   * sync. This also keeps the mailer worker from uploading a letter at the same time as a sync.
    */
   readonly justGone: boolean;
   /** An earlier process may have been killed while it uploaded this draft: look for it on the server first. */
@@ -93,8 +93,8 @@ interface Filing {
 }
 
 /**
- * Uploads the letter, or links it to a copy that is on the server already. Returns false while the mail service may still store
- * one.
+ * Uploads the letter, or links it to a copy that is on the server already. With `eraseMailFromServer`, uploads nothing and
+ * deletes such a copy. Returns false while the mail service may still store one.
  */
 async function file(
   sessions: ServerSessions,

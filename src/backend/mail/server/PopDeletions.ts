@@ -11,8 +11,8 @@ const SIGN_OF_LIFE_MS = 20_000;
 
 /**
  * A session that deletes letters on a POP3 server. The server deletes them only when the session ends, so update the database
- * first: if the session breaks, the next sync deletes the server's copies of all letters that the database marks as stored only
- * on this device.
+ * first: if the session breaks, the next full sync deletes the server's copies of all letters that the database marks as stored
+ * only on this device.
  */
 export class PopDeletions {
   private readonly timer = setInterval(() => {
@@ -67,8 +67,8 @@ export class PopDeletions {
   }
 
   /**
-   * Deletes letters and ends the session. `letters` maps their ids to POP3 ids. Returns the errors by letter id; the server still
-   * has these letters.
+   * Deletes letters and ends the session. `letters` maps their ids to POP3 ids. Returns the errors by letter id; the server may
+   * still have these letters.
    */
   async removeAll(letters: ReadonlyMap<number, string>): Promise<Map<number, unknown>> {
     const failures = new Map<number, unknown>();

@@ -26,8 +26,8 @@ export class ServerSessions {
   }
 
   /**
-   * Always opens a new connection, and rejects if the server allows no further one. For work that only makes a sync faster and
-   * can be left out.
+   * Always uses a new connection, whose commands reject if the server allows no further one. For work that only makes a sync
+   * faster and can be left out.
    */
   static further(): ServerSessions {
     return new ServerSessions(useAnother);

@@ -39,6 +39,7 @@ const isTold = (place: NewPlace | undefined, { accountId, id }: ServerFolder): p
 
 /**
  * Returns the UID of a letter that was just put into `folder`: from `place` if the server has reported it, or else by a search.
+ * Returns 0 if the letter is not found.
  */
 export async function uidOfArrival(
   session: IMAPSession,

@@ -81,7 +81,7 @@ async function keepServerCopy({ sessions, find }: Search, { id, folderId }: Unse
 
 /**
  * Handles a letter that has not left its folder. If its UID is unknown because the folder got a new UIDVALIDITY, looks the letter
- * up on the server, and deletes it here if another program has deleted it there.
+ * up on the server. If it is not there, deletes it here, or keeps it as the only copy if it was being moved to another folder.
  */
 async function handleUnmoved(search: Search, letter: UnsettledMessage): Promise<void> {
   const folder = serverFolder(letter.folderId);

@@ -49,8 +49,8 @@ const folderOf = (previewId: number): ServerFolder | undefined => {
 };
 
 /**
- * Returns where the letter is now, or undefined if its server does not have it. Corrects the stored UID. Call this right before
- * each command about a letter, because stored UIDs may be outdated.
+ * Returns where the letter is now, or undefined if no IMAP server has it. Corrects the stored UID. Call this right before each
+ * command about a letter, because stored UIDs may be outdated.
  */
 export async function placeOf(
   sessions: ServerSessions,

@@ -6,14 +6,14 @@ import { placesOf, type ServerPlace } from './placeOf';
 import type { ServerSessions } from './ServerSessions';
 import { finishInterruptedActions } from './finishInterruptedAction';
 
-/** Gets either letters of one server folder (`places`) or letters that no server has (`elsewhere`). */
+/** Gets either letters of one server folder (`places`) or letters that no IMAP server has (`elsewhere`). */
 export type LettersAction = (
   places: readonly ServerPlace[],
   elsewhere: readonly number[],
 ) => Promise<unknown>;
 
 /**
- * `runLetterAction` for many letters, in batches of one folder. If `action` fails for a batch, it runs again for each letter
+ * `runLetterAction` for many letters, in batches of one folder. If `action` fails for a batch, it may run again for each letter
  * alone, so it must be safe to repeat.
  *
  * Returns the errors by letter id. Letters that failed because of the same broken connection share one error object.

@@ -22,8 +22,8 @@ export async function inTurn<T>(previewIds: readonly number[], action: () => Pro
 }
 
 /**
- * Runs an action on a letter after all earlier ones, and completes an interrupted one first. `place` is undefined if no server
- * has the letter.
+ * Runs an action on a letter after all earlier ones, and completes an interrupted one first. `place` is undefined if no IMAP
+ * server has the letter.
  */
 export const runLetterAction = <T>(
   sessions: ServerSessions,

@@ -6,7 +6,7 @@ import type { MailAccountProfile } from '../../../types/mailAccount';
 import { dataBase } from '../../singletons';
 import { trustedRoots } from '../../trustedRoots';
 
-/** The properties needed for a connection to the incoming server. Accounts that are not stored yet have no others. */
+/** The properties needed for a connection to the incoming server. Accounts that are not stored yet have them, too. */
 export type IncomingAccount = Pick<
   MailAccountProfile,
   'email' | 'login' | 'password' | 'imapServer' | 'imapPort' | 'imapConnectionType'

@@ -50,7 +50,7 @@ export const isRemoved = (accountId: number): boolean =>
 
 /** The error of a sync that could not log in or lost its connection. */
 export interface LoginRejection extends ErrorMsg {
-  /** Number of such errors in a row. */
+  /** The account's error count after this error. `countFailure` limits it. */
   readonly errorCount: number;
 }
 

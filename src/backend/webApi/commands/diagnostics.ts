@@ -24,7 +24,8 @@ export async function runDiagnostics(command: Command): Promise<void> {
   noteServed(command.key);
   const params = { ...(await getDataDiagnostics(operation)), id };
   const message = JSON.stringify({ jsonrpc: '2.0', method: 'diagnostics.information', params });
-  // Show the window only if the user was not asked. Otherwise, it is already open, or the user has closed it again.
+  // `isAllowed` means that the user has permitted this permanently and was not asked, so the window may still be hidden. After a
+  // question, the window is already open, or the user has closed it again.
   if (isAllowed) callMainApi('utilShowWindow');
   if (!isLocal(command)) {
     await answerService(command, message);

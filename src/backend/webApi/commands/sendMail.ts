@@ -33,7 +33,8 @@ export async function runSendMail(command: Command): Promise<void> {
     if (await isLetterSent(command)) return { isCanceled: false };
     throw error;
   });
-  // Not reached if the command was aborted (`over`): the user then keeps the letter, which still needs these files.
+  // Not reached if the command was aborted (`over`) before the letter was sent: the user then keeps the letter, which still needs
+  // these files.
   await removeOrderFolder(folder);
   // A local call has no service to answer. The user sees in the window whether the letter was sent.
   if (isLocal(command)) return;

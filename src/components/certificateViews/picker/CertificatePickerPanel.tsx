@@ -34,8 +34,8 @@ const leavePicker =
   };
 
 /**
- * Panel for choosing certificates, used by all areas. It is opened with `changeSettingsCertificatesPanel`. Each area defines in
- * its `certificateOwners` what happens when the user ticks a certificate.
+ * Panel for choosing certificates, shared by several areas. It is opened with `changeSettingsCertificatesPanel`. The area that
+ * opens it defines in its `certificateOwners` what happens when the user ticks a certificate.
  */
 export function CertificatePickerPanel() {
   const dispatch = useAppDispatch();

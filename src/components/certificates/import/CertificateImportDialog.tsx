@@ -29,8 +29,8 @@ export function CertificateImportDialog() {
   };
   const frame = (title: string, children: ReactNode, accept = 'Применить') => (
     <DialogFrame
-      // Opens a new dialog for each kind of question and focuses its own button, so that pressing Enter twice does not answer two
-      // questions.
+      // Opens a new dialog for each kind of question. The accept button then loses the focus, so that pressing Enter twice does
+      // not answer two questions.
       key={shown.about}
       isOpen={question !== undefined}
       close={() => answerImport()}

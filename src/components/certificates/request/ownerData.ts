@@ -3,7 +3,10 @@ import { namesOfFields, type Typed } from './requestForm';
 const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
   typeof value === 'object' && value !== null;
 
-/** Returns the owner's data from an XML file, keyed like the fields of the form. Entries without a valid OID are skipped. */
+/**
+ * Returns the owner's data from an XML file, keyed like the fields of the form. Entries without a valid OID or without a text are
+ * skipped.
+ */
 export function ownerData(person: unknown): Typed<string> {
   const entries = isRecord(person) ? Object.values(person).flat() : [];
   const fields = entries.flatMap((entry) => {

@@ -15,7 +15,7 @@ interface AppIconButtonProps {
   readonly isOn?: boolean;
   readonly className?: string;
   readonly buttonRef?: Ref<HTMLButtonElement>;
-  /** Adds space before a button in the head of the journal. */
+  /** Adds space before the button. */
   readonly type?: 'journal';
 }
 

@@ -19,7 +19,7 @@ interface DateFieldProps {
   /** Asks for a time of day, too. */
   readonly hasTime?: boolean;
   readonly disabled?: boolean;
-  /** Without `hasTime`, `time` is the start of the day. NaN if the typed text is not a date. */
+  /** Without `hasTime`, `time` is the start of the day. NaN if the field is empty or contains no valid date. */
   readonly onChange: (time: number) => void;
   /** Called instead of `onChange` when the user empties the field. */
   readonly onClear?: () => void;

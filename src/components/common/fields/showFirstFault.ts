@@ -2,11 +2,14 @@ import { controlsIn } from '../keyboard/controlsIn';
 
 const WRITTEN_IN = 'input, textarea, [role=combobox], [contenteditable=true]';
 
-/** Returns the fields inside an element, without help icons and without the hidden inputs of select fields. */
+/** Returns the fields and buttons inside an element, without help icons and without the hidden inputs of select fields. */
 const fieldsIn = (element: Element): HTMLElement[] =>
   controlsIn(element).filter((control) => !control.matches('[role=img], [aria-hidden=true]'));
 
-/** Returns the field that belongs to an error: the marked field itself, or the field before an error message. */
+/**
+ * Returns the field that belongs to an error: the marked field itself, or the field before an error message, or else the first
+ * field after it.
+ */
 function fieldOf(fault: Element, form: Element): HTMLElement | undefined {
   const own = fieldsIn(fault);
   if (own.length > 0) return own.find((control) => control.matches(WRITTEN_IN)) ?? own[0];
@@ -18,7 +21,10 @@ function fieldOf(fault: Element, form: Element): HTMLElement | undefined {
   return near.findLast(isBefore) ?? near[0];
 }
 
-/** Scrolls to the first invalid field and focuses it. Returns false if no field is marked as invalid. */
+/**
+ * Scrolls to the first invalid field and focuses it. If the field is in a closed `FormSection`, opens the section first. Returns
+ * false if no visible field is marked as invalid.
+ */
 export function showFirstFault(form: Element): boolean {
   const fault = [...form.querySelectorAll<HTMLElement>('.Mui-error')].find(
     (one) => one.getClientRects().length > 0,

@@ -8,7 +8,7 @@ interface ContactAvatarProps {
   readonly contact: Pick<LocalContact, 'name' | 'middleName' | 'surname' | 'photo'>;
   /** In pixels: 40 at the head of a panel, 24 in a chip. */
   readonly size?: number;
-  /** The contact is no longer in any address book. */
+  /** The contact was moved to the trash (`isInTheBasket`) or no longer exists. */
   readonly isDeleted?: boolean;
 }
 

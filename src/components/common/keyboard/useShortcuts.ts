@@ -10,7 +10,10 @@ function keyName(event: KeyboardEvent): string {
 /** Whether a dialog or menu is open. MUI then sets `aria-hidden` on the rest of the page. */
 export const isBehindDialog = (): boolean => document.querySelector('#root')?.ariaHidden === 'true';
 
-/** Handles keyboard shortcuts while the component is shown, wherever the focus is. `shortcuts` has keys such as "Ctrl+W". */
+/**
+ * Handles keyboard shortcuts while the component is shown and no dialog or menu is open, wherever the focus is. `shortcuts` has
+ * keys such as "Ctrl+W".
+ */
 export function useShortcuts(shortcuts: Readonly<Record<string, () => void>>): void {
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     const run = shortcuts[keyName(event)];

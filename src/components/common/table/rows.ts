@@ -35,7 +35,10 @@ export interface Tree<Row> {
   readonly onToggle: (row: Row, isOpen: boolean) => void;
 }
 
-/** Returns functions that find rows by index and id. They return undefined for headings and for rows that are not loaded. */
+/**
+ * Returns functions that find rows by index and id. `rowAt`, `idAt` and `isOpen` return undefined for headings and for rows that
+ * are not loaded.
+ */
 export function readRows<Row>(rows: RowSource<Row | Heading>, idOf: (row: Row) => string, tree?: Tree<Row>) {
   const rowAt = (index: number): Row | undefined => {
     const row = index < 0 ? undefined : rows.at(index);

@@ -32,7 +32,10 @@ export function useTicks({ rows, whole, ticked, onTick, onTickRange, anchorId, o
   return {
     tickedIds,
     allIds,
-    /** Ticks or unticks a row, or with `isRange` all rows from `anchorId` to it. Without `isTicked`, toggles the row. */
+    /**
+     * Ticks or unticks a row and the visible rows inside it, or with `isRange` all rows from `anchorId` to it. Without
+     * `isTicked`, toggles the row.
+     */
     tick(index: number, isRange: boolean, isTicked?: boolean): void {
       if (!onTick) return;
       const id = rows.idAt(index);

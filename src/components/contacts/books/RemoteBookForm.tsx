@@ -37,7 +37,7 @@ export interface BookField<Name extends string> {
   readonly hint?: string;
   /** Unit shown after the value. */
   readonly unit?: string;
-  /** Relative to the other fields of the line; 300 by default. */
+  /** Basic width in pixels; 300 by default. The fields of a line share the remaining space in the proportion of their widths. */
   readonly width?: number;
   readonly isShown?: (values: BookValues<Name>) => boolean;
   readonly errorOf?: (value: string) => string | undefined;

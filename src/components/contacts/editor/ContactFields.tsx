@@ -124,7 +124,7 @@ export function ContactFields({ values, errors, change, isNew }: ContactFieldsPr
   return (
     <>
       <FormSection title="Личная информация">
-        {/* The error text below the first name is about all three, so it continues below the others instead of wrapping. */}
+        {/* The error text below the surname is about all three names, so it continues below the others instead of wrapping. */}
         <FieldRow sx={{ '& .MuiFormHelperText-root': { whiteSpace: 'nowrap' } }}>{texts('person')}</FieldRow>
       </FormSection>
       <FormSection title="Рабочие данные">

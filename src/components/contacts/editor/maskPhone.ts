@@ -1,8 +1,8 @@
 import { EMPTY_PHONE } from '../../../constants/addressBooks';
 
 /**
- * A complete phone number: "+7" and ten digits, or a number of another country. Numbers from a phone or server may have any
- * separators, and office numbers may end with an extension such as "вн. 12".
+ * A complete phone number: "+7" and ten digits, or 5 to 15 digits without "+7". Numbers from a phone or server may have other
+ * separators than the mask, and office numbers may end with an extension such as "вн. 12".
  */
 const WHOLE = /^(?:\+7(?:[\s().-]*\d){10}|(?!\+7)\+?\(?\d(?:[\s().-]*\d){4,14})(?: (?:вн|доб)\. ?\d+)?$/;
 const MASKED = /^\+7 \([\d_]{3}\) [\d_]{3}-[\d_]{2}-[\d_]{2}$/;

@@ -47,7 +47,7 @@ export function ContactsSideBar() {
     if (!next.delete(id)) next.add(id);
     setToggled(next);
   };
-  /** Expands all parents of a new group, or else the user would not see it. */
+  /** Expands all parents of a group that was created or edited, or else the user might not see it. */
   const openTo = (parentId: number): void =>
     setToggled((before) => {
       const open = new Set([parentId, ...pathAbove(parentId, nestedGroups)]);

@@ -68,7 +68,7 @@ export function ContactGroupTree({
   empty,
 }: ContactGroupTreeProps) {
   const { localAddressBooks, nestedGroups, groupByContact } = useAppSelector((state) => state.contacts);
-  /** Rows that the user has expanded or collapsed. At first, address books are expanded and groups collapsed. */
+  /** Rows that are no longer in their initial state, in which address books are expanded and groups collapsed. */
   const [toggled, setToggled] = useState<ReadonlySet<number>>(new Set());
   const rows = useMemo(() => {
     const isOpen = (id: number): boolean => !nestedGroups[id] !== toggled.has(id);

@@ -9,7 +9,9 @@ import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { ContactDetailsPanel } from './ContactDetailsPanel';
 import { ContactGroupTree } from './ContactGroupTree';
 
-/** The contacts tab of the certificate picker. The user chooses contacts or whole groups, with all their certificates. */
+/**
+ * The contacts tab of the certificate picker. The user chooses contacts or whole groups, with their certificates for encryption.
+ */
 export function EncryptionCertificatePicker({ searchString, isChosen, toggle }: ContactChoiceProps) {
   const dispatch = useAppDispatch();
   const everybody = useAppSelector(selectRecipientCandidates);

@@ -38,7 +38,7 @@ interface CertificateSearchProps {
   readonly showAll: () => void;
 }
 
-/** Search field that finds certificates and contacts by a part of the name. */
+/** Search field that finds certificates by a part of the name, and contacts also by other data (`contactFinder`). */
 export function CertificateSearch({
   certificates,
   choose,

@@ -46,7 +46,7 @@ export function OperationsRow({ areSettingsOpen, toggleSettings }: OperationsRow
       end={
         <ButtonBase
           aria-expanded={areSettingsOpen}
-          // Disabled if only archiving is on, because archiving has no settings.
+          // Disabled if neither signing nor encryption is on: archiving has no settings.
           disabled={!operations?.sign && !operations?.encrypt}
           sx={{
             gap: 1,

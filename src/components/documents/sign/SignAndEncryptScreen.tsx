@@ -58,7 +58,7 @@ export function SignAndEncryptScreen() {
   const addFiles = (data: readonly DocumentFileEntry[]): void => {
     dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute, data }));
   };
-  // Folds the settings if only archiving is on, because archiving has no settings.
+  // Folds the settings if neither signing nor encryption is on: archiving has no settings.
   if (areSettingsOpen && !operations?.sign && !operations?.encrypt) setAreSettingsOpen(false);
   const settings = useRef<HTMLDivElement>(null);
   /** Folds the settings when the user scrolls past their end to the files. */

@@ -12,7 +12,10 @@ type Reported = Pick<
   | 'recipientsOfReadReport'
 >;
 
-/** A person in a `ReportSection`. `time` is that of their delivery or read receipt, or undefined if it is missing. */
+/**
+ * A person in a `ReportSection`. `time` is that of the receipt that the section is about; undefined if the person has not sent
+ * it.
+ */
 export interface ReportEntry {
   readonly email: string;
   readonly time?: string;

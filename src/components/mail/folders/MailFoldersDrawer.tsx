@@ -70,8 +70,8 @@ export function MailFoldersDrawer() {
   const own = [...new Set(Object.values(groups).flat() as MailFolderEntry[])];
   const hasSaved = Boolean(virtual[localMail]?.messageCount);
   const areReportsApart = useAppSelector(selectAreReportsApart);
-  // Delivery and read receipts have an entry of their own: always if the account hides them in other folders, otherwise only
-  // while there are any.
+  // Delivery and read receipts have an entry of their own if the account hides them in other folders. If the account only groups
+  // letters, they have one while there are any.
   const hasReports = Boolean(account?.mailAccountCommonParams?.hideReports || virtual[reports]?.messageCount);
 
   return (

@@ -47,8 +47,8 @@ interface ConversationViewProps {
 }
 
 /**
- * Shows all letters of a conversation, the newest on top. At first, only the opened letter is expanded, because the toolbar acts
- * on it.
+ * Shows the letters of a conversation, the newest on top. At first, only the opened letter is expanded, because the toolbar acts
+ * on it. In a long conversation, a button shows the letters that are left out at first.
  */
 export function ConversationView({ letters, openedId }: ConversationViewProps) {
   const dispatch = useAppDispatch();
@@ -62,7 +62,9 @@ export function ConversationView({ letters, openedId }: ConversationViewProps) {
    * collapsed it by hand.
    */
   const [isOneApart, setIsOneApart] = useState(true);
-  /** Ids of letters that the user has expanded or collapsed one by one. */
+  /**
+   * Ids of letters whose state differs from that of `areOpen` and `isOneApart`, because the user has expanded or collapsed them.
+   */
   const [toggled, setToggled] = useState<ReadonlySet<number>>(new Set());
   const [showsAll, setShowsAll] = useState(false);
   const newestFirst = letters.toReversed();

@@ -24,8 +24,8 @@ const HINT = `Отправитель получит уведомление о п
  “Отправить подтверждение”.`;
 
 /**
- * Asks the user whether to send the read receipt that the sender has requested. Some accounts are set to send it without asking,
- * or never.
+ * Asks the user whether to send the read receipt that the sender has requested. If the account is set to "always", sends the
+ * receipt without asking; if it is set to "never", does nothing.
  */
 export function ReadConfirmationBanner({ letter }: { readonly letter: MailMessage }) {
   const dispatch = useAppDispatch();

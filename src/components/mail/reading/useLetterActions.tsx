@@ -63,11 +63,11 @@ export function useLetterActions(letter: MailMessage, shown?: readonly MailMessa
   const localMessage = letter.localMessage && !isOnItsWay;
   const folder = folders?.find(({ id }) => id === letter.Folder_ID);
   const trash = groupFoldersForDisplay(folders).trash[0];
-  // Whether the letter is deleted for ever instead of moved to the trash. Must match `isForEver` in `MessageListToolbar`, which
-  // acts on the same letter.
+  // Whether the letter is deleted for ever instead of moved to the trash. If the account has a trash folder, this must match
+  // `isForEver` in `MessageListToolbar`, which acts on the same letter.
   const isForEver = !trash || Boolean(folder?.parsedFlags.Trash) || (areSaved && !isInOwnTab);
 
-  /** Runs an action. If it succeeds, closes the letter's own tab, which has nothing more to show. */
+  /** Runs an action. If it succeeds, closes the letter's own tab, even if the letter was only marked as read or unread. */
   async function finish(work: AppThunk<Promise<boolean>>): Promise<void> {
     setIsBusy(true);
     const isDone = await dispatch(work);

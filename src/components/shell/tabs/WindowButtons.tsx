@@ -40,7 +40,10 @@ function useIsMaximized(): readonly [isMaximized: boolean, ask: () => void] {
   return [isMaximized, ask];
 }
 
-/** Closing only hides the window: the program goes on in the tray. */
+/**
+ * Closing hides the window, or minimizes it if there is no tray icon, and the program goes on. It also cancels commands of web
+ * services that still need the user.
+ */
 export const WindowButtons = () => {
   const [isMaximized, ask] = useIsMaximized();
   return (

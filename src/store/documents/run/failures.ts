@@ -11,7 +11,7 @@ import { type FileOutcome, hasFailed, type Run } from './run';
  */
 export type ResultRow = DocumentFileEntry & {
   readonly failure?: string;
-  /** Folder of the file, shown if another file in the list has the same name. */
+  /** Folder of the file, shown for copies, and if another file in the list has the same name. */
   readonly place?: string;
 };
 

@@ -73,7 +73,10 @@ export const checkRecipients =
 export const nameWithReason = ({ subjectFriendlyName, reason }: PkiItem): string =>
   `«${subjectFriendlyName}»${reason ? `: ${withFullStop(reason)}` : ''}`;
 
-/** Returns what is wrong with a chosen contact; undefined if one of its certificates is good or still being checked. */
+/**
+ * Returns what is wrong with a chosen contact, as a text for the user. Undefined if none of the contact's certificates must be
+ * imported first, and at least one is not known to be invalid.
+ */
 export function selectRecipientProblem(state: RootState, chosen: LocalContact): string | undefined {
   const contact = selectRecipient(state, chosen);
   if (!contact) return 'Контакта больше нет в адресной книге.';

@@ -30,7 +30,7 @@ export interface StableRunSnapshot {
 
 /**
  * Takes a snapshot of a tab and checks its files and certificates. Starts again if the user changes the tab before slow drives
- * have responded.
+ * have responded, or if a contact gets another certificate.
  */
 export const stabilizeRunSnapshot =
   (key: string): AppThunk<Promise<StableRunSnapshot>> =>
@@ -57,7 +57,10 @@ export const stabilizeRunSnapshot =
     }
   };
 
-/** Compares only what the user has chosen. New facts about files and certificates do not count. */
+/**
+ * Compares what the user has chosen, and the certificates to encrypt for. Other new facts about files and certificates do not
+ * count.
+ */
 const asksTheSame = (one: RunSnapshot, other: RunSnapshot): boolean => wishesOf(one) === wishesOf(other);
 
 function wishesOf({ files, operations, settings, recipients = [] }: RunSnapshot): string {

@@ -35,8 +35,8 @@ interface Attempt {
 }
 
 /**
- * Leaves out documents whose detached signature is listed, too. The user's signature is added to that signature file, so the
- * document needs no second one.
+ * Leaves out documents whose detached signature is listed, too, unless that signature is broken. The user's signature is added to
+ * that signature file, so the document needs no second one.
  */
 function withoutSignedDocuments({ files }: RunSnapshot): Pick<RunSnapshot, 'files' | 'signedDocuments'> {
   const signed = new Set(

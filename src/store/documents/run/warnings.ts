@@ -19,7 +19,7 @@ const operationNames = ({ sign, archiving, encrypt }: ProcessOperations): readon
   ...(encrypt ? ['шифровании'] : []),
 ];
 
-/** For example "Использовать сертификат и доверенность при шифровании файлов и удалить исходные файлы?" */
+/** For example "Использовать сертификат и доверенность при подписи и шифровании файлов и удалить исходные файлы?" */
 export function warningQuestion({ operations, recipients = [] }: RunSnapshot, warnings: RunWarnings): string {
   const certificates =
     (warnings.encryptCertificates ? recipients.length : 0) + (warnings.signCertificate ? 1 : 0);

@@ -76,8 +76,8 @@ export interface RecipientsChange {
 }
 
 /**
- * Contacts are stored without their certificates, which are looked up when files are encrypted. So a replaced certificate is not
- * used, and removing a contact does not remove a certificate that another recipient shares.
+ * Certificates of chosen contacts are not added to `encryptCertificates`, but looked up when files are encrypted. So a replaced
+ * certificate is not used, and removing a contact does not remove a certificate that another recipient shares.
  */
 export function changeEncryptCertificates(
   state: DocumentsState,

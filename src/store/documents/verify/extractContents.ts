@@ -35,8 +35,8 @@ function stepOf({ extname }: DocumentFileEntry): keyof StepMarks {
 }
 
 /**
- * Whether the file is encrypted or an archive. Such a file has no signatures to check, so only size and times tell whether it has
- * changed.
+ * Whether the file is of a type without signatures, such as an encrypted file or an archive. Only size and times tell whether
+ * such a file has changed.
  */
 const isClosed = ({ extname }: DocumentFileEntry): boolean => !isAnySignExtension(extname);
 
@@ -90,7 +90,9 @@ const checkSignaturesOf =
         signProps?.[0]?.isDetached !== false &&
         documentOf(id).places.some((place) => places.has(place)),
     );
-    // The document that was found before may come from an older version of the encrypted file, so search again.
+    // The document of these detached signatures may be in a file that was just decrypted. `signProps` names the document of the
+    // last check, perhaps from an older version of that file. Without `signProps`, `checkSignatures` searches for the document
+    // again.
     const unchecked = signatures.map((file) => ({ ...file, signProps: undefined }));
     if (unchecked.length > 0) void dispatch(checkSignatures(fullRoute, unchecked, { isRepeated: true }));
   };

@@ -47,7 +47,7 @@ export function changeNodes(
   return isSame ? nodes : changed;
 }
 
-/** Changes one node; if several have this id, the one on the highest level. Branches without changes stay the same objects. */
+/** Changes a single node, even if several have this id. Branches without changes stay the same objects. */
 export function changeNode(nodes: Nodes, id: string, change: (node: ReverseNode) => ReverseNode): Nodes {
   const place = nodes.findIndex((node) => node.id === id);
   if (place !== -1) return nodes.map((node, index) => (index === place ? change(node) : node));

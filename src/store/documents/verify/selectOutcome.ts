@@ -3,7 +3,10 @@ import type { RootState } from '../../state';
 import { verifyRoute } from '../run/run';
 import { reverseNodeStatus } from './nodeStatus';
 
-/** Summary of the checks in the tab `key`, such as "Подпись действительна". For several files, counts each result. */
+/**
+ * Summary of the checks in the tab `key`, such as "Подпись действительна". For several files, counts each result once all checks
+ * have ended.
+ */
 export const selectOutcome = createSelector(
   [({ documents }: RootState, key: string) => documents.reverseNodes[verifyRoute(key)]],
   (nodes = []): string | undefined => {

@@ -62,7 +62,10 @@ const inWords = (recipient: string): string =>
 
 /** Results of the checks that run after the user has pressed "Отправить". */
 export interface Checked {
-  /** Why the certificate of the account is not valid for signing; undefined if it is. */
+  /**
+   * Why the certificate of the account is not valid for signing. Undefined if it is valid or missing, or if the letter is not
+   * signed.
+   */
   readonly signerFault?: string;
   readonly encryptedFor: readonly EncryptedFor[];
 }

@@ -26,7 +26,7 @@ import { recoverDrafts } from './reopenDraft';
 import { startAutosave, autosaveDraft, rememberDraft, saveDraftOnLeaving } from './saveDraft';
 import { sendLetter } from './sendLetter';
 
-/** All requests to the worker and to the main process, and all answers to web services. */
+/** Requests to the worker and to the main process, without database queries and prepared `saves`, and answers to web services. */
 const heard: unknown[] = [];
 let goesOut: ((isSent: boolean) => void) | undefined;
 let unfinished: UnfinishedLetter[] = [];

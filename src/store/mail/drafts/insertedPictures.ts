@@ -42,7 +42,8 @@ const PASTED = /^data:image\/(png|jpe?g|gif|webp|bmp);base64,/i;
 
 /**
  * Stores a picture that was pasted as a "data:" address and returns the "cid:" address that replaces it in the text. Returns
- * undefined if a crash could still lose the stored picture: the text must then keep the "data:" address, which contains it.
+ * undefined for formats that `PASTED` lacks, or if a crash could still lose the stored picture: the text must then keep the
+ * "data:" address, which contains it.
  */
 export const storePasted =
   (index: string, address: string): AppThunk<Promise<string | undefined>> =>

@@ -179,7 +179,8 @@ export const openStoredDraft =
       const open = findOpenTab(getState(), id) ?? findOpenTab(getState(), letter.id);
       // If the window has crashed, it may have started to send the draft before.
       if (!open && (await invokeBackend('isBeingSent', id))) return tellOnItsWay();
-      // The key may be in use: a tab keeps the id with which its letter was opened, although each save changes that id.
+      // The key of a draft in `messageDrafts` is the id that it had when its tab was opened. Saving may give the draft a new id,
+      // but not a new key, so the key `id` may still belong to another tab. The new tab then gets a different key.
       const isTaken = String(id) in getState().messages.messageDrafts;
       const index = isTaken ? newMessageId(getState()) : String(id);
       const failures = open ? [] : await dispatch(loadDraft(index, id));

@@ -60,8 +60,8 @@ const showInboxOfOnlyAccount = (): AppThunk => (dispatch, getState) => {
 };
 
 /**
- * Reloads the counters and the folders of all accounts, since letters can be moved to any of them. What cannot be loaded stays
- * as it was, and a notice gives the reason.
+ * Reloads the folders of all accounts, since letters can be moved to any of them, and the counters of the chosen account. What
+ * cannot be loaded stays as it was, and a notice gives the reason.
  */
 export const refreshFolders = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
   // Reset the flag before loading, so that a change during the load triggers the next one.

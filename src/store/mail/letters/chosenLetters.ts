@@ -76,7 +76,7 @@ export const selectIsSelected = (state: RootState, { id, threadId }: MailMessage
   state.messages.selectedMessageId === id ||
   (selectShowsThreads(state) && threadId !== 0 && selectSelected(state)?.threadId === threadId);
 
-/** Ids of the trash folders of all accounts. Letters in them can only be deleted for ever. */
+/** Ids of the trash folders of all accounts. Deleting letters there deletes them for ever. */
 export const selectTrashIds = createSelector(
   [({ messages }: RootState) => messages.folders],
   (folders): ReadonlySet<number> =>

@@ -24,8 +24,8 @@ const letterIn = ({ messageId, from, subject, plainText }: StoredPreview): strin
   JSON.stringify([messageId, letterFingerprint(from, subject, plainText)]);
 
 /**
- * Reads the conversation of a letter. The result has this very row and not a copy from another folder, because actions in the
- * letter's tab apply to it.
+ * Reads the conversation of a letter. If several folders have a copy of the letter, the result contains the one with the given
+ * `id`, because the user has opened this copy, and actions such as deleting must apply to it.
  */
 async function readConversation({ id, threadId }: MailMessage): Promise<readonly StoredPreview[]> {
   const letters = await invokeBackend('getMessageThreadById', threadId);

@@ -17,7 +17,10 @@ const staysHere = (count: number) => ({
   timestamp: timestampOf(),
 });
 
-/** Removes letters from their servers, so that only this device has them (`isKeptHere`), or puts them back there. */
+/**
+ * Removes letters from their servers, so that only this device has them (`isKeptHere`), or puts them back there. Drafts that will
+ * be encrypted are not put back.
+ */
 export const setLocalOnly = (
   route: string,
   letters: readonly MailMessage[],

@@ -12,6 +12,7 @@ export const fetchRemainingRows =
     const leftBefore = getState().messages.leavingTo;
     const rows = await fetchBriefRows(question);
     const targets = { ...leftBefore, ...getState().messages.leavingTo };
-    // Letters that have already been moved into this folder stay, even while other moves are pending.
+    // Leave out letters that are still being moved or deleted. `targets` (target folders by letter id) also contains finished
+    // moves: these letters are already in their target folder and stay in the list.
     return rows.filter(({ id, folderId }) => [undefined, folderId].includes(targets[id]));
   };

@@ -13,7 +13,7 @@ export interface FolderTask {
   readonly folder: ServerFolder;
   /** The state that this session got when it opened the folder. */
   readonly status: FolderStatus;
-  /** True fetches only what is new; false also compares all stored letters with the server's. */
+  /** True fetches only what is new; false compares all stored letters with the server's. */
   readonly fastSync: boolean;
   /** Fetch only this many of the newest letters. Full syncs fetch the rest. */
   readonly fetchLast?: number;

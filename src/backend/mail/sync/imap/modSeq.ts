@@ -20,7 +20,7 @@ export const supportsQresync = ({ session, status }: Place): boolean =>
 export const modSeqOf = (place: Place): bigint =>
   supportsQresync(place) ? place.status.highestModSeqValue : 1n;
 
-/** Whether nothing has changed in the folder since the last sync. */
+/** Whether a fast sync of the folder would find nothing new. */
 export function isUnchanged(place: Place): boolean {
   const { folder, status } = place;
   const { id, accountId } = folder;

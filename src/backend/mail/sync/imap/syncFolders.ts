@@ -119,7 +119,8 @@ function addFolder(accountId: number, folder: ServerFolder): ErrorMsg | undefine
 
 /**
  * Updates which folders can hold letters. A deleted folder may remain as the parent of others, and a mere parent may become a
- * real folder. Deletes the stored letters of a folder that can no longer hold any. Returns whether anything has changed.
+ * real folder. Deletes the stored letters of a folder that can no longer hold any, except those that are only on this device.
+ * Returns whether anything has changed.
  */
 async function takeClosed(accountId: number, shown: readonly ServerFolder[]): Promise<boolean> {
   const { FolderFlagNoSelect: mask } = FolderFlag;

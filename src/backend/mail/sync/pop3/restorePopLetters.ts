@@ -35,7 +35,7 @@ export async function restorePopLetters(
         await putSource(id, accountId, source, folder);
       });
     } catch (error) {
-      // If the server refuses the letter, the next sync tries again.
+      // If the server refuses the letter, the next full sync tries again.
       if (error instanceof MailError && error.failure === 'refused') continue;
       throw error;
     }

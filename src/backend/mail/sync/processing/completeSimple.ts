@@ -17,7 +17,7 @@ export interface StoredLetter {
 }
 
 /**
- * Whether a letter can be stored completely in one transaction. Signed and encrypted letters, delivery reports and read receipts
+ * Whether a letter can be stored completely in one transaction. Signed and decrypted letters, delivery reports and read receipts
  * need more steps.
  */
 export const isSimple = ({ letter, confirmations }: Omit<StoredLetter, 'previewId'>): boolean =>

@@ -36,7 +36,7 @@ export interface FetchAndSaveResult {
   /** Only if the letter was stored. */
   readonly recievedInfo?: readonly NewLetterInfo[];
   readonly previewId?: number;
-  /** What the next sync has to fetch again: only this letter, or also all that follow it. */
+  /** What the next sync has to fetch again: only this letter, or also all that were to be fetched after it. */
   readonly putOff?: 'letter' | 'rest';
 }
 
