@@ -70,7 +70,7 @@ export function checkChain({ companions, avoided, time, ...check }: ChainCheck):
     ...material({ companions, avoided }),
     revocationLists: [...stores.revocationLists(), ...revocationData.lists, ...(check.revocationLists ?? [])],
     ocspResponses: [...revocationData.ocspAnswers, ...(check.ocspResponses ?? [])],
-    wasClearedUntil: (certificate, issuer) => revocationData.clearances.until(certificate, issuer),
+    wasGoodUntil: (certificate, issuer) => revocationData.goodStatuses.until(certificate, issuer),
     time: time ?? now,
     now,
   };
@@ -84,21 +84,21 @@ export function checkChain({ companions, avoided, time, ...check }: ChainCheck):
  */
 export async function checkChainOnline(check: ChainCheck): Promise<OnlineChainResult> {
   const result = await fetchAndCheck(check);
-  if (result.state === 'valid') noteClearances(result.links, check.time);
+  if (result.state === 'valid') storeGoodStatuses(result.links, check.time);
   return result;
 }
 
 /**
- * Stores in `clearances` until when the certificates were not revoked. Once a day is enough, unless a signature has a newer
+ * Stores in `goodStatuses` until when the certificates were not revoked. Once a day is enough, unless a signature has a newer
  * time stamp (`time`).
  */
-function noteClearances(links: readonly ChainLink[], time = new Date(Date.now() - DAY_MS)): void {
-  const { clearances } = provider().revocationData;
-  for (const [i, { certificate, clearedUntil }] of links.entries()) {
+function storeGoodStatuses(links: readonly ChainLink[], time = new Date(Date.now() - DAY_MS)): void {
+  const { goodStatuses } = provider().revocationData;
+  for (const [i, { certificate, goodUntil }] of links.entries()) {
     const issuer = links[i + 1]?.certificate;
-    if (!issuer || !clearedUntil) continue;
-    const known = clearances.until(certificate, issuer)?.getTime() ?? -Infinity;
-    if (known + CLOCK_SKEW_MS < time.getTime()) clearances.note(certificate, issuer, clearedUntil);
+    if (!issuer || !goodUntil) continue;
+    const known = goodStatuses.until(certificate, issuer)?.getTime() ?? -Infinity;
+    if (known + CLOCK_SKEW_MS < time.getTime()) goodStatuses.note(certificate, issuer, goodUntil);
   }
 }
 

@@ -15,7 +15,7 @@ import { isRecent } from '../isRecent';
 import type { CertificateData } from '../x509/certificate';
 import { toDer } from '../x509/pem';
 import { parseRevocationList, type RevocationListData } from '../x509/revocationList';
-import { Clearances } from './clearances';
+import { GoodStatusStore } from './goodStatusStore';
 import { makePrivateFolder, replaceFile } from './files';
 import { log } from './log';
 import { WatchedFolder } from './watchedFolder';
@@ -68,7 +68,7 @@ interface Request {
 export class RevocationData {
   private readonly folder: WatchedFolder<RevocationListData>;
   private readonly sharedAnswers: WatchedFolder<OcspAnswer>;
-  readonly clearances: Clearances;
+  readonly goodStatuses: GoodStatusStore;
   private readonly send: SendRequest;
   /**
    * The last answer of each service about each certificate; the key is `ocspMark`. A service with outdated data must not
@@ -98,7 +98,7 @@ export class RevocationData {
     this.send = (request) => send({ ...request, lookup: limitedLookup });
     this.folder = openFolder(join(folder, 'lists'), parseRevocationList);
     this.sharedAnswers = openFolder(join(folder, 'revoked'), (content) => parseOcspResponse(content).answer);
-    this.clearances = new Clearances(join(folder, 'cleared'));
+    this.goodStatuses = new GoodStatusStore(join(folder, 'cleared'));
   }
 
   get lists(): RevocationListData[] {
@@ -395,7 +395,7 @@ export class RevocationData {
       now: verdict.entry,
     });
     this.answers.set(mark, { answer, thisUpdate, cameAt: Date.now(), sharedAs });
-    if (verdict.state === 'revoked') this.clearances.remove(certificate, issuer);
+    if (verdict.state === 'revoked') this.goodStatuses.remove(certificate, issuer);
     return { ...found, isOutdated };
   }
 
@@ -447,7 +447,7 @@ export class RevocationData {
     const free = this.folder.entries().has(name) ? another : name;
     replaceFile(join(this.folder.path, known?.name ?? free), list.der);
     if (known && equalBytes(known.list.der, list.der)) return;
-    this.clearances.removeRevoked(list, issuer);
+    this.goodStatuses.removeRevoked(list, issuer);
     if (known) this.onNews();
   }
 }

@@ -41,7 +41,7 @@ export interface ChainLink {
    */
   readonly clearedFrom?: Date;
   /** Until when the revocation data proves that the certificate was not revoked. */
-  readonly clearedUntil?: Date;
+  readonly goodUntil?: Date;
   /** Only with "issuerNotFound": there is a certificate with the issuer's name, but with another key. */
   readonly hasIssuersNamesake?: boolean;
 }
@@ -70,7 +70,7 @@ export interface ChainQuestion extends ChainStores {
    * Returns until when earlier checks proved that the certificate was not revoked. Used only for expired
    * certificates.
    */
-  readonly wasClearedUntil?: (certificate: CertificateData, issuer: CertificateData) => Date | undefined;
+  readonly wasGoodUntil?: (certificate: CertificateData, issuer: CertificateData) => Date | undefined;
   /** The moment at which the certificate has to be valid. */
   readonly time: Date;
   /** The time of the check, if `time` is in the past. Revocation data from after `time` counts as well. */
@@ -277,8 +277,8 @@ function checkPath({ certificates, end, hasIssuersNamesake }: Path, question: Ch
     }
     if (status.state === 'good') {
       const { nextUpdate } = status;
-      const clearedUntil = nextUpdate && (nextUpdate < now ? nextUpdate : now);
-      return { certificate, faults: [...faults], ...(clearedUntil && { clearedUntil }) };
+      const goodUntil = nextUpdate && (nextUpdate < now ? nextUpdate : now);
+      return { certificate, faults: [...faults], ...(goodUntil && { goodUntil }) };
     }
     // CAs drop expired certificates from their lists, so missing revocation data is no additional fault for them.
     const isMissed = !faults.has('expired') && !wasCleared(certificate, issuer, { ...question, now });
@@ -297,9 +297,9 @@ function checkPath({ certificates, end, hasIssuersNamesake }: Path, question: Ch
 function wasCleared(
   certificate: CertificateData,
   issuer: CertificateData,
-  { time, now, wasClearedUntil }: Pick<ChainQuestion, 'time' | 'wasClearedUntil'> & { readonly now: Date },
+  { time, now, wasGoodUntil }: Pick<ChainQuestion, 'time' | 'wasGoodUntil'> & { readonly now: Date },
 ): boolean {
-  const until = certificate.notAfter < now ? wasClearedUntil?.(certificate, issuer) : undefined;
+  const until = certificate.notAfter < now ? wasGoodUntil?.(certificate, issuer) : undefined;
   return until !== undefined && time.getTime() <= until.getTime() + CLOCK_SKEW_MS;
 }
 

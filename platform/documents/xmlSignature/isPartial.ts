@@ -1,7 +1,7 @@
 import { XmlCData, XmlComment, XmlElement, XmlText, type XmlDocument, type XmlNode } from 'libxml2-wasm';
 import { NAMESPACES } from './algorithms';
 import { elementById, elementsOf, type Reference } from './references';
-import { isOfSignatures } from './vocabulary';
+import { isSignatureElement } from './isSignatureElement';
 
 const SCHEMA_HINTS = 'http://www.w3.org/2001/XMLSchema-instance';
 
@@ -69,7 +69,7 @@ export function isPartial(
    * themselves.
    */
   const holdsMore = (one: XmlElement): boolean =>
-    elementsOf(one, './/*').some((element) => !isOfSignatures(element) && !isSigned(element)) ||
+    elementsOf(one, './/*').some((element) => !isSignatureElement(element) && !isSigned(element)) ||
     elementsOf(one, WITH_FREE_TEXT).some((element) => !isSigned(element));
 
   if (document.get(SPLIT_VALUE, NAMESPACES)) return true;
@@ -80,7 +80,7 @@ export function isPartial(
 
   // Only one signed part is allowed: two could be swapped, and the signature would stay valid.
   const contents = parts.filter(
-    (part) => (!isOfSignatures(part) || isObject(part)) && !(part.parent && isSigned(part.parent)),
+    (part) => (!isSignatureElement(part) || isObject(part)) && !(part.parent && isSigned(part.parent)),
   );
   if (contents.length !== 1) return true;
   const around = [...pathUpwards(contents[0]!.parent)];

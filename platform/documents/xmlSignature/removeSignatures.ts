@@ -1,6 +1,6 @@
 import type { XmlDocument, XmlElement } from 'libxml2-wasm';
 import { NAMESPACES } from './algorithms';
-import { isOfSignatures } from './vocabulary';
+import { isSignatureElement } from './isSignatureElement';
 
 const HEADER =
   '*[local-name()="Security" and starts-with(namespace-uri(), "http://docs.oasis-open.org/wss/")]';
@@ -16,7 +16,7 @@ export function removeSignatures({ root }: XmlDocument): void {
   if (isInSignature) {
     remove('*[not(self::ds:Object)] | @* | ds:Object/@*');
     for (const object of root.find('ds:Object', NAMESPACES)) {
-      if ((object.find('.//*') as XmlElement[]).every(isOfSignatures)) object.remove();
+      if ((object.find('.//*') as XmlElement[]).every(isSignatureElement)) object.remove();
     }
   }
   const isOutermost = `count(ancestor::ds:Signature) = ${Number(isInSignature)} and not(ancestor::${HEADER})`;

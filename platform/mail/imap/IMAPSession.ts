@@ -19,10 +19,10 @@ import {
   storeFlagsOf,
 } from './commands';
 import { connectImap, imapFailure, type ImapClient } from './connect';
-import { fetchLetters, startingPace } from './fetchLetters';
+import { fetchLetters, firstBatchSize } from './fetchLetters';
 import { DELETED, folderBits, permanentFlagBits, specialUseOf } from './flags';
 import { decodeFolderPath, listedPath, encodeNameFor, withFolderName } from './folderPath';
-import { createSpecialUseCheck } from './folderPurposes';
+import { createSpecialUseCheck } from './createSpecialUseCheck';
 import type {
   FetchedLetter,
   FolderChanges,
@@ -51,7 +51,7 @@ export class IMAPSession {
   private isRefused = false;
   /** By folder path, the UIDVALIDITY that the caller knows; 0 once the server has changed it. */
   private readonly known = new Map<string, number>();
-  private readonly pace = startingPace();
+  private readonly pace = firstBatchSize();
 
   constructor(
     readonly server: MailServer,

@@ -15,11 +15,11 @@ const BYTES_AT_ONCE = 4 << 20;
 const MS_AT_ONCE = 2000;
 
 /** The size of the next batch of a session. It starts small and grows as long as the server responds fast. */
-export interface Pace {
+export interface BatchSize {
   bytesAtOnce: number;
 }
 
-export const startingPace = (): Pace => ({ bytesAtOnce: 1 << 16 });
+export const firstBatchSize = (): BatchSize => ({ bytesAtOnce: 1 << 16 });
 
 /** Runs `work` with the folder of the letters open, after earlier commands. Rejects with a `MailError`. */
 type InFolder = <T>(work: (client: ImapClient) => Promise<T>) => Promise<T>;
@@ -29,7 +29,7 @@ export async function* fetchLetters(
   inFolder: InFolder,
   uids: readonly number[],
   folderForFiles: string,
-  pace: Pace,
+  pace: BatchSize,
 ): AsyncGenerator<FetchedLetter> {
   for await (const letters of prefetch(fetchGroups(inFolder, uids, folderForFiles, pace))) yield* letters;
 }
@@ -56,7 +56,7 @@ async function* fetchGroups(
   inFolder: InFolder,
   uids: readonly number[],
   folderForFiles: string,
-  pace: Pace,
+  pace: BatchSize,
 ): AsyncGenerator<readonly FetchedLetter[]> {
   for (let start = 0; start < uids.length; start += LETTERS_AT_ONCE) {
     const wanted = uids.slice(start, start + LETTERS_AT_ONCE);
@@ -86,7 +86,11 @@ async function fetchLarge(inFolder: InFolder, uid: number, file: string): Promis
   }
 }
 
-async function fetchSmall(inFolder: InFolder, uids: readonly number[], pace: Pace): Promise<FetchedLetter[]> {
+async function fetchSmall(
+  inFolder: InFolder,
+  uids: readonly number[],
+  pace: BatchSize,
+): Promise<FetchedLetter[]> {
   try {
     const query = { uid: true, source: true };
     const found = await inFolder(async (client) => {

@@ -10,7 +10,7 @@ import { logUnhandledErrors } from '../unhandledErrors';
 import { cancelServiceCommands } from '../webApi/runningCommands';
 import { workerFunctions } from './functions';
 import { breakOffBatches } from './functions/batches';
-import { lettersDone } from './functions/sending';
+import { waitForLetters } from './functions/sending';
 import { backendJobs } from './periodicJobs';
 import { setupApiProcessing } from './setupApiProcessing';
 import { endWithMainProcess } from '../channel/workerMessages';
@@ -31,7 +31,7 @@ endWithMainProcess(async () => {
   // Normally, the main process has already cancelled the commands of web services. If it has crashed, they must be cancelled
   // here.
   await Promise.all([cancelServiceCommands(true), breakOffBatches(), ...jobs.map((job) => job.Shutdown())]);
-  await lettersDone();
+  await waitForLetters();
   await waitForCopyUploads();
 });
 logger.info(failure({ title: 'Фоновый процесс запущен', service: SECTION.program, operation: 'Запуск' }));

@@ -6,7 +6,7 @@ import { encryptFile } from '../crypto/encryptFile';
 import { copyWithSignatures, getFileInfo } from '../files';
 import { report } from '../report';
 import type { Batch } from './Batch';
-import { archiveAsSigned } from './originals';
+import { archiveSignedDocuments } from './archiveSignedDocuments';
 import { journalStep, withResultFolderCheck, stepOf } from './steps';
 
 interface BatchArchive {
@@ -51,7 +51,7 @@ export async function archiveBatch(
   const attorney = batch.isEachArchived ? [] : batch.powersOfAttorney.map(({ path }) => path);
   const paths = [...new Set([...attorney, ...files.keys()])];
   const plain = await attempt('Архивирование', 'Не удалось выполнить архивирование', () =>
-    archiveAsSigned(paths, [...(batch.sign ? originals : []), ...batch.powersOfAttorney], folder, {
+    archiveSignedDocuments(paths, [...(batch.sign ? originals : []), ...batch.powersOfAttorney], folder, {
       placeOf: (path) => files.get(path) ?? path,
       stop,
     }),

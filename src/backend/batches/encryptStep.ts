@@ -12,7 +12,7 @@ import {
 } from '../files';
 import { reporting } from '../report';
 import type { Batch } from './Batch';
-import { archiveAsSigned } from './originals';
+import { archiveSignedDocuments } from './archiveSignedDocuments';
 import {
   folderFor,
   type Job,
@@ -142,7 +142,7 @@ async function archivePair(
   const archiveIn = async (folder: string): Promise<string> => {
     const part = await partialPathFor(join(folder, ARCHIVE));
     try {
-      return await archiveAsSigned(pathsOf(files), documents, folder, { into: part });
+      return await archiveSignedDocuments(pathsOf(files), documents, folder, { into: part });
     } catch (error) {
       await removeQuietly(part);
       throw error;

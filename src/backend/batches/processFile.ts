@@ -47,14 +47,14 @@ async function runBatch(
   tellOutcome: TellOutcome,
   stop?: AbortSignal,
 ): Promise<ProcessFileResult> {
-  const carryAttorney = attorneyCopier(batch);
+  const copyAttorney = attorneyCopier(batch);
   const listed = attorneyLister(batch);
   const finished: FinishedFile[] = [];
   // Files with the same name are processed one after another, so that their results are numbered in the order of the requests.
   const work = serializeByKey(
     ({ request }: Item) => basename(request.filePath),
     async (item) => {
-      const outcome = stop?.aborted ? undefined : await processOneFile(batch, carryAttorney, item);
+      const outcome = stop?.aborted ? undefined : await processOneFile(batch, copyAttorney, item);
       const isGivenUp = !outcome || (stop?.aborted && outcome.error && !outcome.files);
       return isGivenUp ? failedOutcome(cancelledFileError(item.request.filePath)) : outcome;
     },

@@ -43,7 +43,7 @@ export const failedOutcome = (error: ErrorMsg): FileOutcome => ({
 /** Signs, encrypts and copies one file, as its batch requires. Never rejects, and deletes only its own intermediate files. */
 export async function processOneFile(
   batch: Batch,
-  carryAttorney: CopyAttorney,
+  copyAttorney: CopyAttorney,
   { request, turn }: Pick<Job, 'request' | 'turn'>,
 ): Promise<FileOutcome> {
   if (batch.archiving && !batch.sign) return takeSource(batch, request);
@@ -51,7 +51,7 @@ export async function processOneFile(
   let isWorkListed = false;
   try {
     if (batch.hasSteps) workDir = await mkdtemp(join(batch.tmpDir, 'file-'));
-    const outcome = await makeAll(batch, carryAttorney, { request, workDir, turn });
+    const outcome = await makeAll(batch, copyAttorney, { request, workDir, turn });
     isWorkListed = batch.archiving || !batch.isDeleting;
     return outcome;
   } catch (error) {
@@ -61,7 +61,7 @@ export async function processOneFile(
   }
 }
 
-async function makeAll(batch: Batch, carryAttorney: CopyAttorney, job: Job): Promise<FileOutcome> {
+async function makeAll(batch: Batch, copyAttorney: CopyAttorney, job: Job): Promise<FileOutcome> {
   const { filePath, confirmed } = job.request;
   const [operation, verb] = batch.sign ? ['Подпись', 'подписать'] : ['Шифрование', 'зашифровать'];
   await reporting(stepOf(operation, `Не удалось ${verb} файл ${basename(filePath)}`), () =>
@@ -70,7 +70,7 @@ async function makeAll(batch: Batch, carryAttorney: CopyAttorney, job: Job): Pro
   const source = await reporting(stepOf(operation, `Не удалось открыть файл ${filePath}`), () =>
     statIfExists(filePath),
   );
-  const signed: StepOutput = batch.sign ? await signStep(batch, carryAttorney, job) : { files: [] };
+  const signed: StepOutput = batch.sign ? await signStep(batch, copyAttorney, job) : { files: [] };
   const made = batch.encrypt && !batch.archiving ? await encryptStep(batch, job, signed) : signed;
   const files = batch.isDeleting ? made.files.filter(({ isFinal, isMCHD }) => isFinal || isMCHD) : made.files;
   const documents = made.files.filter(({ isOriginalFile }) => isOriginalFile);

@@ -10,7 +10,7 @@ import { isErrorMsg } from '../failure';
 import { report, reporting } from '../report';
 import type { CopyAttorney } from './attorneyCopier';
 import { type Batch, isResultAnArchive } from './Batch';
-import { archiveAsSigned } from './originals';
+import { archiveSignedDocuments } from './archiveSignedDocuments';
 import { serializeByKey } from '../concurrency';
 import {
   folderFor,
@@ -34,7 +34,7 @@ const isRefused = (error: unknown): boolean =>
 /** Signs one file. The first of the returned files is the signature, or the archive that contains it. */
 export async function signStep(
   batch: Batch,
-  carryAttorney: CopyAttorney,
+  copyAttorney: CopyAttorney,
   { request, workDir }: Job,
 ): Promise<StepOutput> {
   const { filePath, signParams, confirmed, isAddStampToPdf, imageArea = batch.settings.imageArea } = request;
@@ -45,7 +45,7 @@ export async function signStep(
       throw new Error('Срок действия сертификата подписи истёк во время операции');
     }
     // Must come first: if this failed after signing, the user would sign the file again.
-    const attorney = await carryAttorney(folderFor(batch, request));
+    const attorney = await copyAttorney(folderFor(batch, request));
     const { files, remark: doubt } = await signInTurn({
       certPkiObject: batch.signer!,
       filePath,
@@ -117,7 +117,9 @@ async function archiveSigned(
   folder: string,
 ): Promise<ResultFileInfo[]> {
   const documents = files.filter(({ isOriginalFile, isMCHD }) => isOriginalFile || isMCHD);
-  const archive = await archiveAsSigned(pathsOf(files), documents, folder, { isNamedAfterFirst: true });
+  const archive = await archiveSignedDocuments(pathsOf(files), documents, folder, {
+    isNamedAfterFirst: true,
+  });
   return [
     { ...(await getFileInfo(archive)), isFinal: batch.archiving || !batch.encrypt },
     ...files.map((file) => ({ ...file, isFinal: false })),

@@ -3,7 +3,7 @@ import { isAsked, setupBackendListener } from '../channel/questions';
 import { callMainApi, sendMessageToRendererChannel } from '../channel/workerMessages';
 import { CANCELED } from './ApiFailure';
 import { isLocal, noteServed, showWaitOf, type Command } from './runningCommands';
-import { tellUser } from './tellUser';
+import { reportToUser } from './reportToUser';
 
 /** Prefixes of the channels on which the window sends the user's answers. The full name ends with the `key` of the command. */
 const CHANNELS: Readonly<Record<ApiQuestionKind, string>> = {
@@ -70,7 +70,7 @@ export function showRunningCommand(command: Command): void {
   }
   const showWait = showWaitOf(command);
   if (showWait && !command.over.aborted) showWait();
-  else tellUser(STILL_ANSWERING, { title: 'Ответ на этот заказ ещё готовится или передаётся' });
+  else reportToUser(STILL_ANSWERING, { title: 'Ответ на этот заказ ещё готовится или передаётся' });
 }
 
 const STILL_ANSWERING = 'Если нужен новый заказ, откройте ссылку ещё раз немного позже';

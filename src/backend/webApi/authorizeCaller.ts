@@ -9,7 +9,7 @@ import { DENIED } from './ApiFailure';
 import { askUser } from './askUser';
 import { shareInFlight, isLocal, noteAccepted, type Command } from './runningCommands';
 import { readServerIdentity, type ServerIdentity } from './serverIdentity';
-import { COMMAND_TASK, tellUser } from './tellUser';
+import { COMMAND_TASK, reportToUser } from './reportToUser';
 
 const CHECK = { ...COMMAND_TASK, operation: 'Проверка доверенности' };
 
@@ -106,4 +106,4 @@ function save(service: TrustedServiceRecord): void {
   }
 }
 
-const tell = (error: unknown) => tellUser(error, CHECK);
+const tell = (error: unknown) => reportToUser(error, CHECK);

@@ -22,7 +22,7 @@ import {
   type Command,
 } from './runningCommands';
 import { postCancel } from './serviceTransport';
-import { COMMAND_TASK, tellUser } from './tellUser';
+import { COMMAND_TASK, reportToUser } from './reportToUser';
 import { whyFailed } from './whyFailed';
 
 const WRONG_ADDRESS =
@@ -42,7 +42,7 @@ export async function runCommand({ argv, key, ...call }: ApiCalls): Promise<void
     address = await readParameters(parseCommandUrl(url));
   } catch (error) {
     const text = `${WRONG_ADDRESS}: ${messageOf(error)}`;
-    tellUser(text, { functionName: 'parseURL error', title: 'Ошибка обработки входящего Url' });
+    reportToUser(text, { functionName: 'parseURL error', title: 'Ошибка обработки входящего Url' });
     return;
   }
   const same = findRunningCommand(address);
@@ -117,7 +117,7 @@ async function answerFailure(command: Command, error: unknown): Promise<void> {
     // The user may have closed the window, believing that everything was done.
     callMainApi('utilShowWindow');
     if (error instanceof WrongOrder) report(error.explanation, WRONG_ORDER);
-    tellUser(textWith(whyFailed(command, error, message)), about);
+    reportToUser(textWith(whyFailed(command, error, message)), about);
   }
   if (isLocal(command) || isAnswered(command)) return;
   // Register the command again, so that the main process answers if this worker crashes before `postCancel` is done.
@@ -128,7 +128,7 @@ async function answerFailure(command: Command, error: unknown): Promise<void> {
     // Only log this error if the user already sees a notice, which a second one would hide, or if the service has merely not
     // confirmed the cancellation.
     if (!isWish || error instanceof NotDelivered || isAnswered(command)) report(failed, COMMAND_TASK);
-    else tellUser(failed);
+    else reportToUser(failed);
   });
   callMainApi('removePendingOperationById', command.key);
 }
@@ -142,7 +142,7 @@ function tellUndelivered(command: Command, { message, place }: NotDelivered): vo
   const title = isLocal(command) ? 'Результаты не сохранены' : `${what} веб-сервису`;
   const { aborted, reason } = command.over;
   if (!aborted) callMainApi('utilShowWindow');
-  const record = tellUser(message, { title: [title, place].filter(Boolean).join('.\n') });
+  const record = reportToUser(message, { title: [title, place].filter(Boolean).join('.\n') });
   if (!place || !aborted || messageOf(reason) !== CLOSED) return;
   try {
     dataBase.noteUndelivered({ title: record.title ?? title, text: record.text ?? message });

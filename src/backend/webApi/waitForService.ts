@@ -3,7 +3,7 @@ import { callMainApi, sendMessageToRenderer } from '../channel/workerMessages';
 import { failure } from '../failure';
 import { logger } from '../journal';
 import { setShowWait, type Command } from './runningCommands';
-import { COMMAND_TASK } from './tellUser';
+import { COMMAND_TASK } from './reportToUser';
 
 const SILENCE_MS = 2000;
 

@@ -3,7 +3,7 @@ import type { ServiceResult } from '../../../types/errors';
 import type { MailSyncResult } from '../../../types/mailResults';
 import type { MailSyncFunctions, WorkerHandlers } from '../../../types/messages';
 import { initialSynchronization } from '../../mail/sync/initialSynchronization';
-import { synchronizeAndTell } from '../../mail/sync/MailAutoSynchronizer';
+import { synchronizeAndReport } from '../../mail/sync/MailAutoSynchronizer';
 import { isRemoved } from '../../mail/sync/accountRun';
 import type { AccountSyncResult } from '../../mail/sync/pop3/fetchMailWithPop3';
 import { journalResult } from '../../mail/sync/notify/journalResult';
@@ -68,7 +68,7 @@ async function fetchOtherFolders(fetch: FirstFetch): Promise<void> {
   const { data, errorMsgs } = await fetchFirst(fetch);
   sendMessageToRenderer('autoSyncMail', { data: data ? [data] : [], errorMsgs });
   // Fetch older letters now, because the next periodic sync may be minutes away.
-  if (data?.status) await synchronizeAndTell(fetch.accountId, false);
+  if (data?.status) await synchronizeAndReport(fetch.accountId, false);
 }
 
 const LETTERS_OF_INBOX = 20;

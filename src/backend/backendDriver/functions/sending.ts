@@ -46,7 +46,7 @@ export function reportUnsentLetters(): void {
 }
 
 /** Waits for the letters that are being stored or sent at the time of the call. Called before the process ends. */
-export const lettersDone = async (): Promise<void> => void (await Promise.allSettled(underWay));
+export const waitForLetters = async (): Promise<void> => void (await Promise.allSettled(underWay));
 
 async function noted<Result>(work: Promise<Result>): Promise<Result> {
   underWay.add(work);
@@ -75,7 +75,7 @@ function tryTo(work: () => void): void {
  */
 async function send(params: SendMessageParams) {
   const { id } = params.message;
-  const begin = () => tryTo(() => dataBase.markAsHandedOver(id));
+  const begin = () => tryTo(() => dataBase.markAsSubmitted(id));
   awaited.delete(id);
   onTheirWay.add(id);
   tryTo(() => dataBase.beginSending(id));
@@ -118,7 +118,7 @@ export const sendingFunctions: WorkerHandlers<SendingFunctions> = {
   isBeingSent: (draftId) => ({ result: onTheirWay.has(draftId) }),
 
   settleLetters: async () => {
-    await waitAtMost(SERVER_TIMEOUT_MS, lettersDone());
+    await waitAtMost(SERVER_TIMEOUT_MS, waitForLetters());
     await waitForStoredCopies();
     return {};
   },

@@ -26,4 +26,4 @@ export {
   setMailDefaultFoldersOtherParams,
   setMailProcessingRules,
 } from './otherParams';
-export { isWatchedDriveDisconnected } from './watchedFolders';
+export { isWatchedDriveDisconnected } from './isWatchedDriveDisconnected';

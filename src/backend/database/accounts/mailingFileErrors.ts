@@ -7,7 +7,7 @@ import { failure, messageOf } from '../../failure';
 import { hasRow } from '../statements';
 import type { Store } from '../Store';
 import type { MailingUnderWay } from './mailingsUnderWay';
-import { isWatchedDriveDisconnected } from './watchedFolders';
+import { isWatchedDriveDisconnected } from './isWatchedDriveDisconnected';
 
 /** Distinguishes a file from a later one with the same name, such as a daily report. */
 type Seen = Pick<MailingUnderWay, 'size' | 'modified'>;

@@ -107,7 +107,7 @@ export const getDraftsByMessageId = (store: Store, messageId: string): number[] 
     .map(({ id }) => id);
 
 /** SQL condition: `draft` was sent from this device, and the Sent folder of its account has the copy. */
-export const hasGoneOut = (draft: string): string =>
+export const wasSent = (draft: string): string =>
   `EXISTS (
      SELECT 1 FROM Preview AS copy JOIN Folder AS folder ON folder.id = copy.folderId
      WHERE copy.messageId = nullif(${draft}.messageId, '') AND copy.id > ${draft}.id AND ${isWrittenHere('copy')}
@@ -124,7 +124,7 @@ export const getSentDrafts = (store: Store, accountId: number): number[] =>
     .rows<{ id: number }>(
       // Runs in each sync. CROSS JOIN fixes the join order, or else SQLite would read all letters of the account.
       `SELECT draft.id FROM Folder AS place CROSS JOIN Preview AS draft ON draft.folderId = place.id
-       WHERE place.accountId = @accountId AND place.flags & @drafts <> 0 AND ${isWrittenHere('draft')} AND ${hasGoneOut('draft')}
+       WHERE place.accountId = @accountId AND place.flags & @drafts <> 0 AND ${isWrittenHere('draft')} AND ${wasSent('draft')}
          AND draft.id NOT IN (SELECT previewId FROM HiddenCopy)
        ORDER BY draft.id`,
       { accountId, drafts: FolderFlag.FolderFlagDrafts },

@@ -1,6 +1,6 @@
 import type { PreviewRow } from '../../../types/messagePreview';
 import type { Store } from '../Store';
-import { hasGoneOut } from './findMessages';
+import { wasSent } from './findMessages';
 
 /**
  * Marks a draft whose letter is being sent. `isHandedOver` is 1 once the server has all but the last line of the letter: if the
@@ -15,7 +15,7 @@ const mark = (store: Store, previewId: number, isHandedOver: number): void =>
 
 export const beginSending = (store: Store, previewId: number): void => mark(store, previewId, 0);
 
-export const markAsHandedOver = (store: Store, previewId: number): void => mark(store, previewId, 1);
+export const markAsSubmitted = (store: Store, previewId: number): void => mark(store, previewId, 1);
 
 export const endSending = (store: Store, previewId: number): void =>
   void store.run('DELETE FROM HandedOverDraft WHERE previewId = ?', previewId);
@@ -59,7 +59,7 @@ export const takeInterruptedSends = (
     const values = { from: isStart ? 0 : 1, underWay: JSON.stringify([...underWay]) };
     const isCutOff = 'isHandedOver >= @from AND previewId NOT IN (SELECT value FROM json_each(@underWay))';
     const letters = store.rows<CutOffLetter>(
-      `SELECT letter.id, letter.subject, mark.isHandedOver, ${hasGoneOut('letter')} AS hasCopy,
+      `SELECT letter.id, letter.subject, mark.isHandedOver, ${wasSent('letter')} AS hasCopy,
          concat_ws(', ', nullif(letter."to", ''), nullif(letter.cc, ''), nullif(letter.bcc, '')) AS recipients,
          (SELECT group_concat(recipient, ', ' ORDER BY rowid) FROM HiddenCopy WHERE previewId = letter.id) AS lacking
        FROM HandedOverDraft AS mark

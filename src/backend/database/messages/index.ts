@@ -43,12 +43,12 @@ export {
   beginSending,
   endSending,
   forgetHiddenCopy,
-  markAsHandedOver,
+  markAsSubmitted,
   noteHiddenCopies,
   takeInterruptedSends,
 } from './handedOverDrafts';
 export { messageSave, saveMessages } from './messageSave';
-export { isDriveUnmounted } from './mountPoints';
+export { isDriveUnmounted } from './isDriveUnmounted';
 export { moveMessage, moveMessages } from './moveMessage';
 export {
   checkMessageByPopUID,

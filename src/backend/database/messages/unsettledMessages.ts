@@ -24,7 +24,7 @@ export const IS_MIRROR = `localMessage IS NOT 1
  * SQL condition: the letter is deleted when its folder is deleted. Unlike `IS_MIRROR`, this includes letters of the folder whose
  * UID is unknown because the server has assigned new ones.
  */
-export const GOES_WITH_FOLDER = `localMessage IS NOT 1 AND NOT EXISTS (
+export const IS_DELETED_WITH_FOLDER = `localMessage IS NOT 1 AND NOT EXISTS (
   SELECT 1 FROM UnsettledPreview WHERE previewId = Preview.id AND movingTo IS NOT Preview.folderId)`;
 
 /** Place of a letter, as it was read before an action on the server. */

@@ -399,9 +399,9 @@ export const MAIL_TABLES = {
       modified: 'REAL NOT NULL',
     },
   },
-  /** File ids of the folders whose files are mailed: see `accounts/watchedFolders.ts`. */
+  /** File ids of the folders whose files are mailed: see `accounts/isWatchedDriveDisconnected.ts`. */
   WatchedFolder: { columns: { path: 'TEXT NOT NULL PRIMARY KEY', number: 'TEXT NOT NULL' } },
-  /** Folders that were mount points of a drive when a rule last saved attachments there: see `messages/mountPoints.ts`. */
+  /** Folders that were mount points of a drive when a rule last saved attachments there: see `messages/isDriveUnmounted.ts`. */
   MountPoint: { columns: { path: 'TEXT NOT NULL PRIMARY KEY' } },
   /** Files that are being mailed: see `accounts/mailingsUnderWay.ts`. */
   MailingUnderWay: {

@@ -4,15 +4,15 @@ import type { DeleteMessagesRequest, MessageRef } from '../../../types/mailReque
 import type { MailOperationResult } from '../../../types/mailResults';
 import { asErrorMsg, failure } from '../../failure';
 import { dataBase } from '../../singletons';
-import { NUMBERED_ANEW, runBulkAction } from '../server/runBulkAction';
+import { UIDVALIDITY_CHANGED, runBulkAction } from '../server/runBulkAction';
 import { PopDeletions } from '../server/PopDeletions';
 import { withSessions, type ServerSessions } from '../server/ServerSessions';
 import { titleEnding } from '../sessions/statuses';
 import { lettersInPopInbox } from './lettersInPopInbox';
 
 const notDeleted = (error: unknown) =>
-  error === NUMBERED_ANEW
-    ? failure({ title: `${NUMBERED_ANEW.message}. Удалите письмо ещё раз` })
+  error === UIDVALIDITY_CHANGED
+    ? failure({ title: `${UIDVALIDITY_CHANGED.message}. Удалите письмо ещё раз` })
     : asErrorMsg(error, 'deleteMessageDraft', {
         title: `Не удалось удалить черновик${titleEnding(error)}`,
       });
@@ -94,9 +94,9 @@ export async function deleteMessageFromBasket({
       ...left,
       ...(await withSessions((sessions) => deleteLetters(sessions, leaving, withoutRestored))),
     ]);
-    // Letters that failed with `NUMBERED_ANEW` leave the list, too: the server has assigned new UIDs, so their rows here are
+    // Letters that failed with `UIDVALIDITY_CHANGED` leave the list, too: the server has assigned new UIDs, so their rows here are
     // deleted, and the next sync stores them under new ids.
-    const hasGone = (id: number) => !failures.has(id) || failures.get(id) === NUMBERED_ANEW;
+    const hasGone = (id: number) => !failures.has(id) || failures.get(id) === UIDVALIDITY_CHANGED;
     const removed = withoutRestored(ids).filter(hasGone);
     return {
       status: true,

@@ -8,7 +8,7 @@ import { queueAttachmentSave } from './queueAttachmentSave';
 import type { LetterOfAccount } from './ruledLetter';
 import { areRulesEquivalent, currentRule } from './rulesOf';
 import { markRuleAsFailed } from './markRuleAsFailed';
-import { retryLater, withRetryNote, type RuleFailure } from './ruleFailures';
+import { queueRetries, withRetryNote, type RuleFailure } from './ruleFailures';
 import { sendRuleLetters } from './sendRuleLetters';
 
 export interface MatchedByRule extends LetterOfAccount {
@@ -61,7 +61,7 @@ export async function performActions(
       { cause: reasonsOf(error) },
     ]);
     if (!failures) return;
-    retryLater(failures);
+    queueRetries(failures);
     for (const { cause, retry } of failures) causes.add(retry ? withRetryNote(cause) : cause);
   };
 

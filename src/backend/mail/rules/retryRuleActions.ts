@@ -9,7 +9,7 @@ import { moveToFolder } from './moveToFolder';
 import { readLetterOf, type LetterOfAccount } from './ruledLetter';
 import { currentRule } from './rulesOf';
 import { markRuleAsFailed } from './markRuleAsFailed';
-import { retryLater, type RuleFailure } from './ruleFailures';
+import { queueRetries, type RuleFailure } from './ruleFailures';
 import { sendRuleLetters } from './sendRuleLetters';
 
 const isMove = ({ fromFolder }: RuleRetry): boolean => fromFolder !== null;
@@ -40,7 +40,7 @@ export async function retryRuleActions(accountId: number): Promise<ErrorMsg[]> {
     const waiting = failures.filter(isWaiting);
     const waitingIds = new Set(waiting.map(({ retry }) => retry!.previewId));
     dataBase.transaction(() => {
-      retryLater(waiting);
+      queueRetries(waiting);
       for (const retry of due) if (!waitingIds.has(retry.previewId)) dataBase.forgetRetry(retry);
     });
     const ended = failures.filter((failure) => !isWaiting(failure));

@@ -12,7 +12,7 @@ export interface RuleFailure {
   readonly retry?: RuleRetry;
 }
 
-export function retryLater(failures: readonly RuleFailure[]): void {
+export function queueRetries(failures: readonly RuleFailure[]): void {
   const retries = failures.flatMap(({ retry }) => retry ?? []);
   if (retries.length === 0) return;
   dataBase.transaction(() => retries.forEach((retry) => dataBase.retryLater(retry, RULE_RETRY_DELAY_MS)));

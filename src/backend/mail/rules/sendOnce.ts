@@ -1,7 +1,7 @@
 import type { SendError } from '../../../types/messages';
 import { dataBase } from '../../singletons';
 import { obstacleIn, type AutomaticLetter, type AutomaticSender } from '../sending/AutomaticSender';
-import { readMarks } from './automaticMarks';
+import { readAutomationHeaders } from './readAutomationHeaders';
 import type { RuledLetter } from './ruledLetter';
 
 /** Keys of letters that are being sent, because the rules of two accounts may try to send the same answer at the same time. */
@@ -15,7 +15,7 @@ export async function sendOnce(
   text = '',
 ): Promise<void> {
   const { account, message } = written;
-  const { date: sentOn } = await readMarks(id);
+  const { date: sentOn } = await readAutomationHeaders(id);
   const about = { messageId: messageId ?? '', sentOn };
   const letter = { ...about, accountId: account.id, recipients: String(message.To), text };
   const key = JSON.stringify(letter);

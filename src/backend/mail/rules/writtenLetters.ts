@@ -11,7 +11,7 @@ import { dataBase } from '../../singletons';
 import { letterSource } from '../letters/letterSource';
 import { ENCRYPTED_TEXT } from '../letters/storedTexts';
 import { newAutomaticId, signaturePictures, type AutomaticLetter } from '../sending/AutomaticSender';
-import { readMarks } from './automaticMarks';
+import { readAutomationHeaders } from './readAutomationHeaders';
 import { readAllAttachments } from './saveAttachments';
 import type { RuledLetter } from './ruledLetter';
 
@@ -27,7 +27,7 @@ export async function answersTo(letter: RuledLetter, action: RuleAction): Promis
   );
   const sender = bareAddress(letter.from);
   if (!sender || accounts.has(sender)) return [];
-  const { isAutomatic, isBulk } = await readMarks(letter.id);
+  const { isAutomatic, isBulk } = await readAutomationHeaders(letter.id);
   if (isAutomatic || isBulk) return [];
   const recipients = new Map((letter.to ?? '').split(', ').map((entry) => [bareAddress(entry), entry]));
   const Message_ID = newAutomaticId();
@@ -61,7 +61,7 @@ function signatureOf(account: MailAccountProfile, id: string | undefined): strin
  * loops.
  */
 export async function forwardOf(letter: RuledLetter, action: RuleAction): Promise<AutomaticLetter[]> {
-  if ((await readMarks(letter.id)).isAutomatic) return [];
+  if ((await readAutomationHeaders(letter.id)).isAutomatic) return [];
   // Encrypted letters are forwarded as an encrypted attachment. Their text must not be sent, even if it is stored decrypted.
   const texts = letter.isEncrypted ? { plainText: ENCRYPTED_TEXT, htmlBody: ENCRYPTED_TEXT } : {};
   const passed = { ...letter, ...texts };

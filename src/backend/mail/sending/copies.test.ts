@@ -615,7 +615,7 @@ describe('a process that is killed', () => {
 
   it.each([
     'beginSending',
-    'markAsHandedOver',
+    'markAsSubmitted',
     'sendMessageOperation',
     'messageSave',
     'findMessagesAsync',
@@ -626,7 +626,7 @@ describe('a process that is killed', () => {
     async (step) => {
       const { anna, changed } = await cutOff(step, false);
       const [drafts, sent] = [await inFolder(anna, 'Drafts'), await inFolder(anna, 'Sent')];
-      const isUnknown = ['beginSending', 'markAsHandedOver', 'sendMessageOperation'].includes(step);
+      const isUnknown = ['beginSending', 'markAsSubmitted', 'sendMessageOperation'].includes(step);
       if (isUnknown) expect(drafts.stored).toMatchObject([{ htmlBody: 'Новое' }]);
       else expect(sent.stored).toMatchObject([{ htmlBody: 'Новое' }]);
       expect(sent.onServer.length).toBe(sent.stored.filter(({ localMessage }) => !localMessage).length);

@@ -73,7 +73,7 @@ async function tryAgain(
     if (isRemoved(letter.account.id)) return;
     try {
       // Mark the draft again, as the first mark may be missing if the disk was full. It warns the user if the process ends.
-      dataBase.markAsHandedOver(draftOf(letter));
+      dataBase.markAsSubmitted(draftOf(letter));
       return await keep(letter);
     } catch {
       // The first failure was reported to the user; no need to repeat that.

@@ -4,7 +4,7 @@ import { dataBase } from '../../singletons';
 import { findUidOnServer, type Find } from './findUidOnServer';
 import type { ServerSessions } from './ServerSessions';
 import { ensureFolderOpened, serverFolder, type ServerFolder } from './serverFolders';
-import { isPlainlySame, isSameLetter, readStoredLetter } from './storedLetter';
+import { hasSameIdAndSize, isSameLetter, readStoredLetter } from './storedLetter';
 
 export interface ServerPlace {
   readonly id: number;
@@ -37,7 +37,7 @@ export async function locate(
   const shown = known ?? (await askFor(session, folder, [previewId]));
   const uid = dataBase.getUidById(previewId);
   const found = shown.get(uid);
-  if (found && (await isPlainlySame(previewId, found))) return uid;
+  if (found && (await hasSameIdAndSize(previewId, found))) return uid;
   const letter = await readStoredLetter(previewId);
   if (found && (await isSameLetter(letter, found, session, folder.name))) return uid;
   return find(session, folder, letter);

@@ -37,7 +37,7 @@ export async function runBulkAction(
     for (let start = 0; start < group.length; start += atOnce) {
       const ids = group.slice(start, start + atOnce);
       for (const [id, error] of await runTogether(sessions, ids, action)) {
-        const isFinal = ids.length === 1 || isHopeless || isBroken(error) || error === NUMBERED_ANEW;
+        const isFinal = ids.length === 1 || isHopeless || isBroken(error) || error === UIDVALIDITY_CHANGED;
         const reason = isFinal ? error : (await runTogether(sessions, [id], action)).get(id);
         if (reason) fail(id, reason);
       }
@@ -48,7 +48,7 @@ export async function runBulkAction(
 }
 
 /** The server gave the folder new UIDs, so the letter was deleted here before the action. The next sync fetches it again. */
-export const NUMBERED_ANEW = new MailError('renumbered', 'Сервер пронумеровал письма заново');
+export const UIDVALIDITY_CHANGED = new MailError('renumbered', 'Сервер пронумеровал письма заново');
 
 /** Whether the next letter would fail for the same reason. */
 const isBroken = (error: unknown): error is MailError =>
@@ -110,7 +110,7 @@ async function runTogether(
       // Check only letters that were not found on the server. The others may be in `forgotten` because the action itself has
       // deleted them, which is no error.
       const others = ids.filter((id) => !found.has(id));
-      for (const id of others) if (forgotten.has(id)) failures.set(id, NUMBERED_ANEW);
+      for (const id of others) if (forgotten.has(id)) failures.set(id, UIDVALIDITY_CHANGED);
       const elsewhere = others.filter((id) => !forgotten.has(id));
       if (elsewhere.length > 0) await attempt(elsewhere, () => action([], elsewhere));
     }),

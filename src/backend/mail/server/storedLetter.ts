@@ -11,7 +11,7 @@ export interface StoredLetter {
   readonly id: number;
   /**
    * The Message-ID; empty if the letter has none. If the source is not stored here, this is the value from the database, which
-   * may be a random one (`isMadeUp`).
+   * may be a random one (`isGeneratedMessageId`).
    */
   readonly messageId: string;
   /** 0 if the source is not stored here. */
@@ -28,7 +28,7 @@ async function sourceOf(id: number): Promise<SourceRange> {
 }
 
 /** Letters without a Message-ID are stored with a random one, which contains no "@". */
-export const isMadeUp = (messageId: string): boolean => !messageId.includes('@');
+export const isGeneratedMessageId = (messageId: string): boolean => !messageId.includes('@');
 
 export async function readStoredLetter(id: number): Promise<StoredLetter> {
   const size = await dataBase.getSourceSize(id);
@@ -38,7 +38,7 @@ export async function readStoredLetter(id: number): Promise<StoredLetter> {
 }
 
 /** Compares Message-ID and size without reading the source. If the result is false, `isSameLetter` decides. */
-export const isPlainlySame = async (previewId: number, shown: MessageIdentity): Promise<boolean> =>
+export const hasSameIdAndSize = async (previewId: number, shown: MessageIdentity): Promise<boolean> =>
   shown.messageId !== '' &&
   shown.messageId === dataBase.getMessagePreviewInfoById(previewId)?.messageId &&
   shown.size === (await dataBase.getSourceSize(previewId));
@@ -50,7 +50,7 @@ export async function isSameLetter(
   session: IMAPSession,
   path: string,
 ): Promise<boolean> {
-  if (size === 0 && shown.messageId === '' && isMadeUp(messageId)) {
+  if (size === 0 && shown.messageId === '' && isGeneratedMessageId(messageId)) {
     const header = headerOf(Buffer.from(await session.fetchPieceAsync(path, shown.uid, 0, BEGINNING)));
     return writtenOn(header) === dataBase.getPreviewById(id)?.date;
   }

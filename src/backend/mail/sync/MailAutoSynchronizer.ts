@@ -54,14 +54,14 @@ export class MailAutoSynchronizer extends Autosynchronizer {
   private beginRuns(accountId: number): Autosynchronizer {
     const { fastSync, syncGap } = this.job;
     const runs = new Autosynchronizer(syncGap, 1);
-    runs.syncCallbackAsync = () => synchronizeAndTell(accountId, fastSync);
+    runs.syncCallbackAsync = () => synchronizeAndReport(accountId, fastSync);
     runs.logCatchedError = (error) => this.logCatchedError(error);
     return runs;
   }
 }
 
 /** Syncs an account and sends the result to the window. */
-export async function synchronizeAndTell(accountId: number, fastSync: boolean): Promise<void> {
+export async function synchronizeAndReport(accountId: number, fastSync: boolean): Promise<void> {
   const account = dataBase.getActiveMailAccounts().find(({ id }) => id === accountId);
   const outcome = account && (await synchronizeAccount(account, fastSync));
   if (!outcome || isRemoved(accountId)) return;

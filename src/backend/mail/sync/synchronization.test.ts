@@ -24,7 +24,7 @@ import { runLetterAction } from '../server/runLetterAction';
 import { ServerSessions } from '../server/ServerSessions';
 import { fetchMailWithImapForAllFolders } from './imap/fetchMailWithImapForAllFolders';
 import { initialSynchronization } from './initialSynchronization';
-import { MailAutoSynchronizer, synchronizeAndTell } from './MailAutoSynchronizer';
+import { MailAutoSynchronizer, synchronizeAndReport } from './MailAutoSynchronizer';
 import { SyncProgress } from './notify/progress';
 import { threadThresholds } from './saving/saveLettersInThread';
 import { syncFolders } from './imap/syncFolders';
@@ -494,7 +494,7 @@ describe('an account whose server fails', () => {
     for (let pass = 0; pass < 4; pass++)
       for (const id of [refused, broken]) {
         pushed.length = 0;
-        await synchronizeAndTell(id, true);
+        await synchronizeAndReport(id, true);
         told.push(pushed.flatMap(({ data, errorMsgs }) => [data[0]!.status, errorMsgs!.length]));
       }
     expect(told).toEqual([[false, 1], [false, 1], ...Array<unknown>(4).fill([false, 0]), [], [false, 0]]);
@@ -507,7 +507,7 @@ describe('an account whose server fails', () => {
     const recovery = vi.spyOn(logger, 'info');
     const { port } = server.dovecot.server('broken@x');
     dataBase.run('UPDATE MailAccount SET imapPort = ? WHERE id = ?', port, broken);
-    for (let pass = 0; pass < 2; pass++) await synchronizeAndTell(broken, true);
+    for (let pass = 0; pass < 2; pass++) await synchronizeAndReport(broken, true);
     const title = 'Синхронизация почтового аккаунта восстановлена';
     expect(recovery.mock.calls).toMatchObject([[{ title }]]);
     vi.restoreAllMocks();

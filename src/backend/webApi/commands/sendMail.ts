@@ -5,7 +5,7 @@ import { answerService } from '../answerService';
 import { askParameters, asList, asRecord, asText, defaultDiagnostics } from '../askParameters';
 import { askUser } from '../askUser';
 import { isLetterSent, isLocal, setMethod, type Command } from '../runningCommands';
-import { tellUser } from '../tellUser';
+import { reportToUser } from '../reportToUser';
 import { waitForService } from '../waitForService';
 import { makeOrderFolder, removeOrderFolder } from './orderFolder';
 import { fetchFiles } from './signAndEncrypt/getFiles';
@@ -44,7 +44,7 @@ export async function runSendMail(command: Command): Promise<void> {
 
 /** Warns the user that the letter lacks an attachment. */
 const tellMissing = (name: string, why?: string) =>
-  tellUser([`Не удалось получить вложение ${name}`, why].filter(Boolean).join('. '), {
+  reportToUser([`Не удалось получить вложение ${name}`, why].filter(Boolean).join('. '), {
     title: 'Письмо без вложения',
   });
 

@@ -37,7 +37,7 @@ import {
 import { certificateOfAccount, recipientsOf } from './recipients';
 
 /** A certificate that may be another person's, or is not valid: the user has to agree to it. */
-export interface Doubt {
+export interface DoubtfulCertificate {
   readonly text: string;
   readonly agreement: Agreement;
 }
@@ -46,7 +46,7 @@ export interface Doubt {
 export interface EncryptedFor {
   readonly recipient: string;
   readonly certificates: readonly PkiItem[];
-  readonly doubt?: Doubt;
+  readonly doubt?: DoubtfulCertificate;
   /** Names of contacts who share the address: the user has to say which of them is meant. */
   readonly candidates?: readonly string[];
   /** Why the recipient's certificates cannot be used. */
@@ -171,7 +171,7 @@ function belongsTo(
   return isForAddress && !isContactNamed && owners.some(isRecipient);
 }
 
-function doubtOf({ email, shown }: Recipient, { certificate, answer }: Held): Doubt {
+function doubtOf({ email, shown }: Recipient, { certificate, answer }: Held): DoubtfulCertificate {
   const { subjectFriendlyName: owner = '', hash = '' } = certificate;
   const emails = namesAddress(certificate, email) ? '' : certificateEmails(certificate).join(', ');
   const reason = answer?.status || answer?.isUnproven ? '' : (answer?.reason ?? '');

@@ -7,7 +7,7 @@ import { withFailureNotice } from '../../user/withFailureNotice';
 import { messagesActions } from '../messagesSlice';
 import { asNewestVersion } from './asNewestVersion';
 import { isInDrafts } from './isInDrafts';
-import { letterHasGone, readListsAgain } from './readLetters';
+import { letterMissingError, readListsAgain } from './readLetters';
 
 /**
  * Loads the list of a letter's attachments. If that fails, the shown list stays, because the letter must not seem to have no
@@ -28,7 +28,7 @@ export const loadAttachments = (route: string, message: MailMessage): AppThunk<P
         dispatch(readListsAgain());
         // This is no error: the draft was sent, or its next version is about to be shown.
         if (isInDrafts(getState(), message)) return;
-        throw letterHasGone();
+        throw letterMissingError();
       }
       const title = 'Не удалось прочитать вложения письма';
       if (letter.containAttachments)

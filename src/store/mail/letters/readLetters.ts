@@ -9,7 +9,7 @@ import type { AppThunk } from '../../state';
 import { messagesActions } from '../messagesSlice';
 import { selectIsGrouped } from './chosenLetters';
 
-export const letterHasGone = (): readonly ErrorMsg[] => {
+export const letterMissingError = (): readonly ErrorMsg[] => {
   const text = 'Его удалила или переместила другая программа';
   return [{ title: 'Письма здесь больше нет', text, service: SECTION.mail, timestamp: timestampOf() }];
 };
@@ -51,7 +51,7 @@ export const readLetters =
           ? await readConversation(letter)
           : [await invokeBackend('getMessageById', letter.id)];
       if (letters.length > 0) return letters;
-      throw letterHasGone();
+      throw letterMissingError();
     } catch (failure) {
       dispatch(readListsAgain());
       throw failure;

@@ -7,7 +7,7 @@ import type {
 import type { StoredPreview } from '../../../types/messagePreview';
 import { invokeBackend } from '../../requests/invokeBackend';
 import { REPORTS, SAVED } from '../messagesState';
-import { leavesReportsOut, type ListQuery, showsThreads } from './listQuery';
+import { hidesReports, type ListQuery, showsThreads } from './listQuery';
 
 /** The folder that a list shows; empty for all mail. */
 const placeOf = ({ list, accountId }: ListQuery) =>
@@ -48,7 +48,7 @@ function ask(
   const request = { ...page, ...placeOf(question), ...order };
   return isGrouped
     ? invokeBackend('getThreads', request)
-    : invokeBackend('getMessages', { ...request, hideReports: leavesReportsOut(question) });
+    : invokeBackend('getMessages', { ...request, hideReports: hidesReports(question) });
 }
 
 export async function fetchRowCount(question: ListQuery): Promise<number> {
@@ -59,7 +59,7 @@ export async function fetchRowCount(question: ListQuery): Promise<number> {
     if (list === SAVED) return invokeBackend(isGrouped ? 'getLocalThreadsCount' : 'getLocalMessagesCount');
     if (list === REPORTS) return invokeBackend('getReportsCount', { params: { accountId } });
     const name = isGrouped ? 'getThreadsCount' : 'getMessagesCount';
-    return invokeBackend(name, { ...placeOf(question), hideReports: leavesReportsOut(question) });
+    return invokeBackend(name, { ...placeOf(question), hideReports: hidesReports(question) });
   })();
   return counts.total;
 }

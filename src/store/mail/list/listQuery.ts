@@ -23,7 +23,7 @@ export interface ListQuery {
   readonly isGrouped: boolean;
   /**
    * Whether the account lists reports (delivery and read receipts) separately. Not every list leaves them out: see
-   * `leavesReportsOut`.
+   * `hidesReports`.
    */
   readonly hideReports: boolean;
   /** Whether the list is the trash, which shows each deleted letter in its own row, including reports. */
@@ -40,7 +40,7 @@ export interface ListQuery {
 export const showsThreads = ({ list, isGrouped, hideReports, isTrash, search }: ListQuery): boolean =>
   isGrouped && !isTrash && !search && list !== REPORTS && (list === SAVED || !hideReports);
 
-export const leavesReportsOut = ({ hideReports, isTrash }: ListQuery): boolean => hideReports && !isTrash;
+export const hidesReports = ({ hideReports, isTrash }: ListQuery): boolean => hideReports && !isTrash;
 
 /** The contacts whose names match the search. Sending all contacts with each request would be too much. */
 const peopleFor = ({ From, To, containWords }: MailFilter, contacts: readonly ContactEntry[]) => {

@@ -2,7 +2,7 @@ import type { IMAPSession } from '../../../../../platform/mail/imap/IMAPSession'
 import type { ServerFolder } from '../../../../../platform/mail/imap/types';
 import type { MailFolder } from '../../../../types/mailFolder';
 import { dataBase } from '../../../singletons';
-import { isMadeUp, isPlainlySame } from '../../server/storedLetter';
+import { isGeneratedMessageId, hasSameIdAndSize } from '../../server/storedLetter';
 import { shownFolderName } from '../../shownFolderName';
 
 type StoredFolder = Pick<MailFolder, 'id' | 'name'>;
@@ -58,10 +58,10 @@ async function formerOf(
 async function hasLettersOf(session: IMAPSession, path: string, folderId: number): Promise<boolean> {
   const letters = dataBase
     .getMessagesByUids(folderId, 1, 2 ** 32)
-    .filter(({ messageId }) => !isMadeUp(messageId ?? ''))
+    .filter(({ messageId }) => !isGeneratedMessageId(messageId ?? ''))
     .slice(-MOST_COMPARED);
   const ids = new Map(letters.map(({ UID, id }) => [UID!, id]));
   const shown = await session.identifyManyAsync(path, [...ids.keys()]);
-  const areSame = await Promise.all(shown.map((letter) => isPlainlySame(ids.get(letter.uid)!, letter)));
+  const areSame = await Promise.all(shown.map((letter) => hasSameIdAndSize(ids.get(letter.uid)!, letter)));
   return shown.length > 0 && areSame.every(Boolean);
 }

@@ -25,7 +25,7 @@ export const storedByUids = (folder: ServerFolder, uids: readonly number[]): Sto
  * Updates the flags of stored letters from the server and returns the UIDs of changed letters. Keeps flags that the folder cannot
  * store on the server (not in `keptFlags`), and changes made here that are not sent yet.
  */
-export function takeFlags(
+export function updateStoredFlags(
   { id: folderId, accountId }: ServerFolder,
   keptFlags: number,
   shown: readonly ServerMessage[],
@@ -45,7 +45,7 @@ export function takeFlags(
 }
 
 /** Deletes stored letters that the server no longer has. Returns their UIDs. */
-export async function removeGone(
+export async function removeMissingLetters(
   folder: ServerFolder,
   uidNext: number,
   uids: readonly number[],

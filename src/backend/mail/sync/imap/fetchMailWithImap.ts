@@ -4,7 +4,7 @@ import { serializeByKey } from '../../../concurrency';
 import { dataBase } from '../../../singletons';
 import { shownFolderName } from '../../shownFolderName';
 import { supportsQresync, modSeqOf } from './modSeq';
-import { removeGone, storedBetween, storedByUids, takeFlags, uidOf } from './compareStored';
+import { removeMissingLetters, storedBetween, storedByUids, updateStoredFlags, uidOf } from './compareStored';
 import { fetchMissing } from './fetchMissing';
 import { FolderRun, type FolderResult, type FolderTask } from './FolderRun';
 import { chunked } from '../chunked';
@@ -65,12 +65,12 @@ async function takeChanges(run: FolderRun, modSeq: bigint): Promise<void> {
     });
   for await (const some of chunked(shown)) {
     const stored = storedByUids(folder, some.map(uidOf));
-    await takeFlags(folder, status.keptFlags, some, stored);
-    // `takeFlags` leaves letters as they are if the user has changed their flags here. Count them too, so that the window reloads
+    await updateStoredFlags(folder, status.keptFlags, some, stored);
+    // `updateStoredFlags` leaves letters as they are if the user has changed their flags here. Count them too, so that the window reloads
     // its lists.
     run.messagesChanged += stored.size;
   }
-  await removeGone(folder, status.uidNext, vanishedMessages);
+  await removeMissingLetters(folder, status.uidNext, vanishedMessages);
   run.messagesRemoved += vanishedMessages.length;
 }
 
@@ -90,8 +90,9 @@ async function compareAll(run: FolderRun): Promise<void> {
     const stored = storedBetween(folder, range);
     const known = new Set(shown.map(uidOf));
     const gone = [...stored.keys()].filter((uid) => !known.has(uid));
-    for (const uid of await removeGone(folder, status.uidNext, gone)) run.uids.removed.push(uid);
-    for (const uid of await takeFlags(folder, status.keptFlags, shown, stored)) run.uids.changed.push(uid);
+    for (const uid of await removeMissingLetters(folder, status.uidNext, gone)) run.uids.removed.push(uid);
+    for (const uid of await updateStoredFlags(folder, status.keptFlags, shown, stored))
+      run.uids.changed.push(uid);
     return fetchMissing(run, range, stored);
   });
   run.messagesRemoved += run.uids.removed.length;

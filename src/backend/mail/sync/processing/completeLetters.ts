@@ -7,7 +7,7 @@ import { asErrorMsg, failure, messageOf } from '../../../failure';
 import { dataBase } from '../../../singletons';
 import { saveAttachmentsOfMany, type LetterAttachments } from '../../letters/saveMessageAttachments';
 import { saveSigner, signerOf, type Signers } from '../../letters/signer';
-import { markAsComplete, takeEarlierReports, type StoredLetter } from './completeSimple';
+import { markAsComplete, applyEarlierReports, type StoredLetter } from './completeSimple';
 import { processReport } from './reports';
 import { scheduleFolderRefresh } from '../notify/folderRefresh';
 import type { RulesMay } from './allowedRuleActions';
@@ -128,7 +128,7 @@ function tryToTakeEarlierReports(letters: readonly StoredLetter[]): ErrorMsg[][]
       text: `При попытке найти отчёт для сообщения с ID=${previewId}: ${messageOf(error)}`,
     });
   try {
-    dataBase.transaction(() => letters.forEach(takeEarlierReports));
+    dataBase.transaction(() => letters.forEach(applyEarlierReports));
     return letters.map(() => []);
   } catch (error) {
     return letters.map(({ previewId }, index) => (index === 0 ? [failed(previewId, error)] : []));

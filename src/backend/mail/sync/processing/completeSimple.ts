@@ -30,7 +30,7 @@ export function completeSimple(
   attachments: readonly FiledAttachment[],
 ): void {
   dataBase.addFiledAttachments(letter.previewId, attachments);
-  takeEarlierReports(letter);
+  applyEarlierReports(letter);
   markAsComplete(account, [letter]);
 }
 
@@ -53,7 +53,7 @@ export function markAsComplete(account: MailAccountProfile, letters: readonly St
 }
 
 /** Applies delivery reports and read receipts that arrived before the letter that they are about. */
-export function takeEarlierReports({ previewId, confirmations }: StoredLetter): void {
+export function applyEarlierReports({ previewId, confirmations }: StoredLetter): void {
   const place = confirmations ? undefined : dataBase.getMessagePreviewInfoById(previewId);
   const messageId = place?.messageId;
   const reports = messageId ? dataBase.getRportsInfos(messageId) : [];

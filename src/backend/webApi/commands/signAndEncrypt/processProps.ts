@@ -9,7 +9,7 @@ import {
 import { certStore, dataBase } from '../../../singletons';
 import { asList, asRecord, asText } from '../../askParameters';
 import type { Command } from '../../runningCommands';
-import { tellUser } from '../../tellUser';
+import { reportToUser } from '../../reportToUser';
 
 /** Encryption algorithms by the number that services use for them. */
 const ALGORITHMS: Readonly<Record<string, string>> = {
@@ -93,7 +93,7 @@ async function convertExtraSignCertificate(given: unknown): Promise<PkiItem | un
     return await describe(found.hash ?? '');
   } catch (error) {
     const title = isText ? 'Не удалось конвертировать сертификат' : 'Не удалось найти сертификат';
-    tellUser(error, { title, operation: 'Конвертация сертификата подписи' });
+    reportToUser(error, { title, operation: 'Конвертация сертификата подписи' });
     return undefined;
   }
 }

@@ -7,7 +7,7 @@ import { askParameters, defaultDiagnostics } from '../../askParameters';
 import { askUser } from '../../askUser';
 import { localPath } from '../../localPath';
 import { beginAnswer, isLocal, setMethod, type Command } from '../../runningCommands';
-import { tellUser } from '../../tellUser';
+import { reportToUser } from '../../reportToUser';
 import { makeOrderFolder, removeOrderFolder } from '../orderFolder';
 import { requireSecureUrls } from './requireSecureUrls';
 import { describeMissing, getFiles, withToken, type Fetched } from './getFiles';
@@ -96,7 +96,7 @@ async function carryOut(
   const { files: checked, missing } = await fetched;
   if (missing.length > 0) {
     const { names, reasons } = describeMissing(missing);
-    tellUser([`Не получены ${names.join(', ')}`, ...reasons].join('. '), {
+    reportToUser([`Не получены ${names.join(', ')}`, ...reasons].join('. '), {
       title: 'Проверены не все документы веб-сервиса',
     });
   }

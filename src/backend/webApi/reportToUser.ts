@@ -8,7 +8,7 @@ import { reportEverywhere, type Task } from '../report';
 export const COMMAND_TASK = { service: SECTION.api, operation: 'Обработка API запроса' };
 
 /** Logs an error of a command and shows it to the user as a notice. */
-export function tellUser(error: unknown, { functionName = '', ...about }: Partial<Task> = {}): ErrorMsg {
+export function reportToUser(error: unknown, { functionName = '', ...about }: Partial<Task> = {}): ErrorMsg {
   const record = asErrorMsg(error, functionName, about);
   const { title, text } = record;
   const shown = {

@@ -4,7 +4,7 @@ import { archiveFiles, type ArchiveOptions } from '../crypto/archiveFiles';
 import { expectUnchanged } from '../files';
 
 /** Packs documents and their detached signatures into an archive. Throws if a document has changed since it was signed. */
-export async function archiveAsSigned(
+export async function archiveSignedDocuments(
   files: readonly string[],
   documents: readonly FileInfo[],
   folder: string,

@@ -12,5 +12,5 @@ const VOCABULARY = [
   'http://docs.oasis-open.org/wss/',
   'urn:ietf:params:xml:ns:cpxmlsec',
 ];
-export const isOfSignatures = ({ namespaceUri }: XmlElement): boolean =>
+export const isSignatureElement = ({ namespaceUri }: XmlElement): boolean =>
   VOCABULARY.some((uri) => namespaceUri.startsWith(uri));

@@ -4,7 +4,7 @@ import { letterSource } from '../letters/letterSource';
 import { throwIfServerUnreachable } from './throwIfServerUnreachable';
 
 /** What the headers of a letter say about its sender (RFC 3834) and date. */
-export interface AutomaticMarks {
+export interface AutomationHeaders {
   /** True if a program has sent the letter. Answering or forwarding it could start an endless loop. */
   readonly isAutomatic: boolean;
   /** True for mailing lists, bulk mail and letters with an empty return path. Rules do not answer them. */
@@ -13,7 +13,7 @@ export interface AutomaticMarks {
   readonly date: string;
 }
 
-export async function readMarks(previewId: number): Promise<AutomaticMarks> {
+export async function readAutomationHeaders(previewId: number): Promise<AutomationHeaders> {
   const source = await letterSource(previewId);
   if (!source) {
     await throwIfServerUnreachable(previewId);

@@ -14,7 +14,7 @@ type Issuer = Pick<CertificateData, 'spki'>;
  * time stamp need this after the certificate has expired, because CAs drop expired certificates from their revocation
  * lists.
  */
-export class Clearances {
+export class GoodStatusStore {
   constructor(private readonly folder: string) {
     makePrivateFolder(folder);
   }
