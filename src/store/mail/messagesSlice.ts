@@ -93,6 +93,9 @@ function openFolder(state: State, id: number, subtype?: FolderSubtype): void {
   state.isFilterActive = false;
   state.filter = emptyMailFilter();
   forgetChoice(state);
+  const { [shownListKey(state)]: list, ...others } = originalState(state).lists;
+  // Letters may have come since an empty list was read. Without the list, the folder is shown as loading, not as empty.
+  if (list?.isStale && !list.isHeld && list.count === 0) state.lists = others;
 }
 
 /** Replaces the filter; missing `values` count as empty. An empty filter shows the whole folder. */

@@ -179,6 +179,16 @@ it('reads a list again where it is looked at, with the letters that new ones hav
   expect(list()!.isStale).toBe(true);
 });
 
+it('calls an opened folder empty only if no letters can have come since it was read', async () => {
+  stored = [];
+  await look(0, 9);
+  store.dispatch(messagesActions.chooseFolder({ id: 3 }));
+  expect(list()).toMatchObject({ count: 0 });
+  store.dispatch(messagesActions.markListsStale(undefined));
+  store.dispatch(messagesActions.chooseFolder({ id: 3 }));
+  expect(list()).toBeUndefined();
+});
+
 it('shows letters as read that come into view while the store is marking them', async () => {
   let isViewed = 0;
   const none = { total: 0, unread: 0 };
