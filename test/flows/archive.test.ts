@@ -121,6 +121,7 @@ it('deletes what was ticked when it asked, and tells what could not be deleted',
   await page.getByText('Документов: 2').waitFor();
   rmSync(join(archive, 'письмо.txt'));
   await page.getByRole('dialog').getByRole('button', { name: 'Удалить' }).click();
+  await page.locator('[aria-label="Архив"]:focus').waitFor();
   await seeNotice(page, 'Не удалось удалить файл');
   await row('письмо.txt').waitFor({ state: 'detached' });
   expect(readdirSync(archive)).toEqual(['акт(1).txt', 'ссылка.txt']);

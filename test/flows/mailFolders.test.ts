@@ -53,6 +53,7 @@ it('moves and deletes letters, as another mail program sees it, and shows what t
   expect(await page.getByRole('button', { name: 'Переместить', exact: true }).isDisabled()).toBe(true);
   await page.getByRole('dialog').getByPlaceholder('Поиск').fill('');
   await press('Переместить');
+  await page.locator('[aria-label="Письма"]:focus').waitFor();
   await folder('Архив', '1/1 письма').waitFor();
   await soonOnServer('Archive').toHaveLength(1);
 

@@ -1,8 +1,4 @@
-import { focusShown } from '../common/keyboard/focusShown';
+import { focusList } from '../common/keyboard/focusList';
 
-/**
- * After a deletion, focuses the list, so that the arrow keys work there. Waits until a closing menu or dialog has restored the
- * focus.
- */
-export const focusLetterList = (): void =>
-  void setTimeout(() => focusShown('[role=grid][aria-label="Письма"]'));
+/** Focuses the list of letters after some were moved or deleted. */
+export const focusLetterList = (): void => focusList('Письма');

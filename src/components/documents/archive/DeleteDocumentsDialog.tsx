@@ -2,6 +2,7 @@ import { deleteFromArchive } from '../../../store/documents/archive';
 import { useAppDispatch } from '../../../store/state';
 import type { DocumentFileEntry } from '../../../types/documents';
 import { ConfirmDialog } from '../../common/dialogs/ConfirmDialog';
+import { focusList } from '../../common/keyboard/focusList';
 import { FileName } from '../../common/text/FileName';
 
 interface DeleteDocumentsDialogProps {
@@ -29,7 +30,10 @@ export function DeleteDocumentsDialog({ isOpen, close, documents }: DeleteDocume
       failureText="Отмена"
       failureAction={close}
       successText="Удалить"
-      successAction={() => dispatch(deleteFromArchive(documents))}
+      successAction={() => {
+        void dispatch(deleteFromArchive(documents));
+        focusList('Архив');
+      }}
     />
   );
 }

@@ -13,6 +13,7 @@ import { PanelBody } from '../../common/layout';
 import { SearchField } from '../../common/fields/SearchField';
 import { SideBarListItem } from '../../common/panels/SideBarListItem';
 import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
+import { focusLetterList } from '../focusLetterList';
 import { useRowsWhenOpened } from '../useRowsWhenOpened';
 import { folderIcon } from './folderIcon';
 import { nestFolders } from './nestFolders';
@@ -142,7 +143,10 @@ export function MoveLettersPanel() {
       isOpen={isOpen}
       isOneAccount={!areSaved}
       close={() => dispatch(messagesActions.setShowFoldersPanel(false))}
-      choose={(target) => void dispatch(moveChosen(moved.taken.current!, target))}
+      choose={(target) => {
+        void dispatch(moveChosen(moved.taken.current!, target));
+        focusLetterList();
+      }}
     />
   );
 }
