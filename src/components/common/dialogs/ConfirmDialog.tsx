@@ -7,7 +7,7 @@ interface ConfirmDialogProps {
   readonly showDialog: boolean;
   readonly closeDialog: () => void;
   readonly title: string;
-  /** One paragraph each. Text in a `span` is red. */
+  /** One paragraph each. */
   readonly messages?: readonly ReactNode[];
   readonly children?: ReactNode;
   readonly successText: string;
@@ -83,7 +83,7 @@ export function ConfirmDialog({
       }
     >
       {messages.map((message, index) => (
-        <Typography key={index} variant="body1" sx={{ mt: index && 1, '& span': { color: 'error.main' } }}>
+        <Typography key={index} variant="body1" sx={{ mt: index && 1 }}>
           {message}
         </Typography>
       ))}

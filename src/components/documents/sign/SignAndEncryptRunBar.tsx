@@ -1,4 +1,5 @@
-import { useRef, useState } from 'react';
+import { styled } from '@mui/material/styles';
+import { Fragment, useRef, useState } from 'react';
 import { someNames } from '../../../shared/text/someNames';
 import { startProcessingRun } from '../../../store/documents/run/startProcessingRun';
 import { ROW_OF_ERROR } from '../../../store/documents/run/validateSignAndEncryptRun';
@@ -20,6 +21,8 @@ interface Question {
   /** The user has agreed, and the run is being prepared. */
   readonly isAnswered?: boolean;
 }
+
+const Warning = styled('span')(({ theme: { look } }) => ({ color: look.status.warning.text }));
 
 /** Several warnings are shown as a list. Some end with a path, so in one paragraph it would be unclear where the next begins. */
 const Warnings = ({ warnings }: { readonly warnings: RunWarnings }) => {
@@ -85,12 +88,14 @@ export function SignAndEncryptRunBar() {
                 'Документы прочитаны перед подписанием?',
                 ...(signer?.subjectFriendlyName
                   ? [
-                      <span key="signer">
+                      <Fragment key="signer">
                         Подписывает <OwnerName certificate={signer} />
-                      </span>,
+                      </Fragment>,
                     ]
                   : []),
-                ...(changed.length > 0 ? [`Изменены: ${someNames(changed)}`] : []),
+                ...(changed.length > 0
+                  ? [<Warning key="changed">Изменены: {someNames(changed)}</Warning>]
+                  : []),
               ],
               yes: 'Подтверждаю',
             }),
