@@ -253,6 +253,15 @@ it('prints the enabled requisites of a stamp that have a value', () => {
 });
 
 it.each([
+  ['ООО Ромашка', 'ООО Ромашка, Щукин Пётр Ильич'],
+  ['Щукин Пётр Ильич', 'Щукин Пётр Ильич'],
+])('prints on the stamp of %s who has signed', (subjectFriendlyName, owner) => {
+  const subjectName = 'SN=Щукин\r\nG=Пётр Ильич\r\nT=Директор';
+  const requisites = [{ title: 'Владелец', dataKey: 'subjectFriendlyName', isEnabled: true }] as const;
+  expect(getPdfCertInfo({ subjectName, subjectFriendlyName }, requisites)).toEqual([['Владелец', owner]]);
+});
+
+it.each([
   ['<p>Ответ</p><blockquote><body><p>Вопрос</p></body></blockquote>', ['Ответ', 'Вопрос']],
   ['<html><head><title>x</title></head><body class="a"><p>Письмо</p></body></html>', ['Письмо']],
 ])('quotes all that was written, also above a quoted letter: %#', (content, texts) => {

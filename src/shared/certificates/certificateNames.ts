@@ -41,13 +41,19 @@ export function subjectRows({ subjectName = '' }: PkiItem): [label: string, valu
 }
 
 /**
- * Returns the person who may use a certificate of an organisation: surname, given names and position. Empty if the certificate is
- * in the name of that person.
+ * Returns surname and given names of the person who may use a certificate of an organisation. Empty if the certificate is in the
+ * name of that person.
  */
-export function personOf(certificate: PkiItem): string {
+function personNameOf(certificate: PkiItem): string {
   const parts = partsOf(certificate);
   const name = ['SN', 'G'].flatMap((key) => parts.get(key)?.trim() || []).join(' ');
-  return isNamed(certificate, name) ? '' : [name, parts.get('T')].filter(Boolean).join(', ');
+  return isNamed(certificate, name) ? '' : name;
+}
+
+/** Like `personNameOf`, with the person's position. */
+export function personOf(certificate: PkiItem): string {
+  const name = personNameOf(certificate);
+  return name && [name, partsOf(certificate).get('T')].filter(Boolean).join(', ');
 }
 
 const partsOf = ({ subjectName = '' }: PkiItem): ReadonlyMap<string, string> =>
@@ -128,8 +134,11 @@ export function getPdfCertRequisiteValueByDataKey(
           .map(([, value]) => value)
           .join(', ') || NOT_GIVEN
       );
-    case 'serial':
     case 'subjectFriendlyName':
+      return (
+        [certificate.subjectFriendlyName, personNameOf(certificate)].filter(Boolean).join(', ') || NOT_GIVEN
+      );
+    case 'serial':
     case 'organizationName':
     case 'issuerFriendlyName':
       return certificate[dataKey] || NOT_GIVEN;
