@@ -98,7 +98,10 @@ it('leads from a request over the answer of an authority to a signature, and rem
         await field('СНИЛС').fill('11223344596');
         await press('Сохранить');
         await page.getByText('Не правильно введены данные').waitFor();
-        await field('СНИЛС').fill(OWNER['СНИЛС']!);
+        // The number as it is printed, with a gap that is typed afterwards.
+        await field('СНИЛС').fill('112-233-495');
+        for (const key of ['ArrowLeft', 'ArrowLeft', '4', ' ', '5']) await page.keyboard.press(key);
+        expect(await field('СНИЛС').inputValue()).toBe(OWNER['СНИЛС']);
       }
       await press('Сохранить');
       await heading('Сертификаты');

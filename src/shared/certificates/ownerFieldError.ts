@@ -41,6 +41,13 @@ const NUMBERS: Readonly<
   '1.2.643.3.131.1.1': [[10, 12], isInn],
 };
 
+/** Its check digit is not verified. */
+const INN_OF_ORGANISATION = '1.2.643.100.4';
+
+/** Whether the field contains a number, which people may write in groups, such as "112-233-445 95". */
+export const isNumberField = (oid: string): boolean =>
+  Object.hasOwn(NUMBERS, oid) || oid === INN_OF_ORGANISATION;
+
 const EMAIL = '1.2.840.113549.1.9.1';
 
 /** Returns what is wrong with a field of the owner's name in a certificate request, or undefined if it is valid. */
