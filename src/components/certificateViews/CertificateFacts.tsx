@@ -1,10 +1,11 @@
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { subjectRows } from '../../shared/certificates/certificateNames';
 import { longTime } from '../../shared/text/dates';
 import type { PkiItem } from '../../types/pkiItem';
 import { Facts } from '../common/panels/Facts';
 import { PanelSection } from '../common/panels/PanelSection';
 import { detailRows } from './detailRows';
+import { ExpiryDate } from './ExpiryDate';
 import { MoreButton } from './MoreButton';
 
 interface CertificateFactsProps {
@@ -23,9 +24,10 @@ export function CertificateFacts({
   const [isOpen, setOpen] = useState(isCompact);
   // A request is stored with a self-signed certificate that is valid for one minute, so its issuer and dates mean nothing.
   const isRequest = certificate.category === 'Request';
-  const validity: readonly (readonly [label: string, value: string])[] = [
-    ['Действителен c', longTime(certificate.notBefore)],
-    ['Действителен до', longTime(certificate.notAfter)],
+  const { notBefore, notAfter } = certificate;
+  const validity: readonly (readonly [label: string, value: ReactNode])[] = [
+    ['Действителен c', longTime(notBefore)],
+    ['Действителен до', notAfter && <ExpiryDate moment={notAfter} format={longTime} />],
   ];
   return (
     <>

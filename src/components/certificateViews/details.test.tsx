@@ -4,6 +4,7 @@ import { act, fireEvent, render, screen } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { Provider } from 'react-redux';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { ONE_DAY } from '../../constants/time';
 import { certificatesActions, certificatesSlice } from '../../store/certificates/certificatesSlice';
 import { type AppStore, createAppStore } from '../../store/createAppStore';
 import type { PkiItem } from '../../types/pkiItem';
@@ -59,6 +60,21 @@ it('tells lists at once what the check of the chain has found out, and shows iss
   rerender(view(other));
   await act(async () => {});
   expect(title()).toBe('Сертификат недействителен');
+});
+
+it('marks the date of a certificate that has expired or soon will', () => {
+  ask.mockResolvedValue({ data: [] });
+  const marks = [-1, 9, 90].map((days) => {
+    const { unmount } = render(view({ ...own, notAfter: new Date(Date.now() + days * ONE_DAY) }));
+    const mark = screen.getByText('Действителен до').nextElementSibling!.querySelector('svg');
+    unmount();
+    return mark?.getAttribute('class');
+  });
+  expect(marks).toEqual([
+    expect.stringContaining('circle-x'),
+    expect.stringContaining('triangle'),
+    undefined,
+  ]);
 });
 
 it('calls a certificate unchecked, not invalid, when nobody can tell whether it was revoked', async () => {

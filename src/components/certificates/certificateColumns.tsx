@@ -1,32 +1,12 @@
-import { ONE_DAY } from '../../constants/time';
 import { columnTime, shortTime } from '../../shared/text/dates';
-import { isPast } from '../../shared/text/isPast';
-import type { Moment } from '../../types/fileInfo';
 import type { PkiItem } from '../../types/pkiItem';
+import { ExpiryDate } from '../certificateViews/ExpiryDate';
 import { OwnerName } from '../certificateViews/OwnerName';
 import { verdictOf } from '../certificateViews/verdictOf';
-import { StatusIcon } from '../common/icons/Status';
 import type { FieldColumn } from '../common/table/column';
 import { RowName } from '../common/table/RowName';
-import { theme } from '../theme/theme';
 import { CertificateRowIcon } from './CertificateRowIcon';
 import { KeyContainerTokenIcon } from './KeyContainerTokenIcon';
-
-/** 30 days, which is enough time to request a new certificate. */
-const EXPIRES_SOON = 30 * ONE_DAY;
-
-function GoodUntil({ moment }: { readonly moment: Moment }) {
-  if (!isPast(moment, EXPIRES_SOON)) return shortTime(moment);
-  const status = isPast(moment) ? 'bad' : 'warning';
-  return (
-    <span
-      style={{ display: 'flex', alignItems: 'center', gap: 8, color: theme.look.status[status].textOnTint }}
-    >
-      <StatusIcon status={status} size={16} />
-      {shortTime(moment)}
-    </span>
-  );
-}
 
 /** Columns for all sections that list certificates. */
 export const CERTIFICATE_COLUMNS: readonly FieldColumn<PkiItem>[] = [
@@ -64,7 +44,7 @@ export const CERTIFICATE_COLUMNS: readonly FieldColumn<PkiItem>[] = [
     cell: ({ notBefore, notAfter, category }) =>
       category === 'Request'
         ? notBefore && `Создан ${columnTime(notBefore)}`
-        : notAfter && <GoodUntil moment={notAfter} />,
+        : notAfter && <ExpiryDate moment={notAfter} format={shortTime} />,
   },
   {
     id: 'key',
