@@ -1,41 +1,40 @@
 import { waitAtMost } from '../../src/backend/concurrency';
 
-/**
- * Contains a mark for each running operation that takes long. While there are any, the user is asked before the program quits.
- */
+/** The running operations that take long. While there are any, the user is asked before the program quits. */
 export class BusyStack {
-  private marks: object[] = [];
+  /** For each operation, the worker that runs it, or an object of its own for those of the main process. */
+  private running: object[] = [];
   private waiters: (() => void)[] = [];
   private lastProgress = 0;
 
   get isEmpty(): boolean {
-    return this.marks.length === 0;
+    return this.running.length === 0;
   }
 
   push(worker: object): void {
-    this.marks.push(worker);
+    this.running.push(worker);
   }
 
   pop(worker: object): void {
-    const last = this.marks.lastIndexOf(worker);
-    if (last >= 0) this.marks.splice(last, 1);
+    const last = this.running.lastIndexOf(worker);
+    if (last >= 0) this.running.splice(last, 1);
     this.tellWhenEmpty();
   }
 
-  /** Marks an operation of the main process while it runs. */
+  /** Counts an operation of the main process as running until it ends. */
   async during<Result>(work: () => Promise<Result>): Promise<Result> {
-    const mark = {};
-    this.push(mark);
+    const operation = {};
+    this.push(operation);
     try {
       return await work();
     } finally {
-      this.pop(mark);
+      this.pop(operation);
     }
   }
 
-  /** Removes the marks of a worker that has ended. */
+  /** Removes the operations of a worker that has ended. */
   forget(worker: object): void {
-    this.marks = this.marks.filter((mark) => mark !== worker);
+    this.running = this.running.filter((one) => one !== worker);
     this.tellWhenEmpty();
   }
 

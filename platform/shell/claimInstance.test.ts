@@ -107,16 +107,16 @@ test.each([
 ])(
   'a folder on the network is left to a computer of %s until its program has ended',
   async (_, computer, machine) => {
-    const mark = join(folder, 'instance.computer');
+    const lockFile = join(folder, 'instance.computer');
     await (await claimFirst()).release();
-    expect(existsSync(mark)).toBe(false);
+    expect(existsSync(lockFile)).toBe(false);
     let count = 0;
-    const work = () => writeFileSync(mark, `${computer} ${++count} ${machine}\n`);
+    const work = () => writeFileSync(lockFile, `${computer} ${++count} ${machine}\n`);
     work();
     const timer = setInterval(work, 2000);
     expect(await claimInstance(folder, startWith())).toEqual({ state: 'elsewhere', computer });
     clearInterval(timer);
-    // The other program was killed, so its mark is still there.
+    // The other program was killed, so its lock file is still there.
     const next = await claimFirst();
     await next.release();
   },

@@ -4,7 +4,7 @@ import { connect, createServer, type Server, type Socket } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { lock } from 'proper-lockfile';
-import { type ComputerMark, isMarkAlive, isSameMark, acquireMachineLock, readOtherMark } from './machineLock';
+import { type MachineLock, isLockAlive, isSameLock, acquireMachineLock, readOtherLock } from './machineLock';
 import type { Claim, Instance, Start } from './types';
 import { hasScreen } from './windows/findDisplay';
 
@@ -55,9 +55,10 @@ export async function claimInstance(
     }
     if (reply === 'silent') return { state: 'unanswered' };
     if (reply === 'nobody') {
-      const mark = await readOtherMark(folder);
-      if (mark && (await isMarkAlive(folder, mark))) return { state: 'elsewhere', computer: mark.computer };
-      const instance = await becomeFirst(folder, mark);
+      const other = await readOtherLock(folder);
+      if (other && (await isLockAlive(folder, other)))
+        return { state: 'elsewhere', computer: other.computer };
+      const instance = await becomeFirst(folder, other);
       if (instance) return { state: 'first', instance };
     }
     await wait(GAP_MS);
@@ -66,11 +67,11 @@ export async function claimInstance(
 }
 
 /**
- * Makes this process the running instance. `deadMark` is the mark of another computer whose program has died. Returns
- * undefined if the mark has changed since then, or if another start was quicker. Each start deletes the socket file that a
+ * Makes this process the running instance. `deadLock` is the lock of another computer whose program has died. Returns
+ * undefined if that lock has changed since then, or if another start was quicker. Each start deletes the socket file that a
  * killed process may have left behind. The lock keeps simultaneous starts from deleting each other's new sockets.
  */
-async function becomeFirst(folder: string, deadMark?: ComputerMark): Promise<Instance | undefined> {
+async function becomeFirst(folder: string, deadLock?: MachineLock): Promise<Instance | undefined> {
   const lockfilePath = join(folder, 'instance.lock');
   removeOfFuture(lockfilePath);
   const unlock = await lock(folder, {
@@ -80,7 +81,7 @@ async function becomeFirst(folder: string, deadMark?: ComputerMark): Promise<Ins
   });
   try {
     if ((await withAddress(folder, ask)) !== 'nobody') return undefined;
-    if (!isSameMark(await readOtherMark(folder), deadMark)) return undefined;
+    if (!isSameLock(await readOtherLock(folder), deadLock)) return undefined;
     return await listen(folder);
   } finally {
     await unlock();

@@ -7,49 +7,49 @@ import { MACHINE_ID } from '../files/machine';
 import { renameFile } from '../files/renameFile';
 
 /**
- * The running program writes a mark file with a counter into the data folder, and increases the counter every `MARK_GAP_MS`. A
+ * The running program writes a lock file with a counter into the data folder, and increases the counter every `WRITE_GAP_MS`. A
  * start on another computer watches the file for `WATCH_MS`. If the counter stays the same, the program is dead.
  */
-const MARK_GAP_MS = 2000;
+const WRITE_GAP_MS = 2000;
 const WATCH_MS = 5000;
 const LOOK_GAP_MS = 250;
 
-export interface ComputerMark {
+export interface MachineLock {
   readonly computer: string;
   readonly count: string;
 }
 
-const markIn = (folder: string): string => join(folder, 'instance.computer');
+const lockFileIn = (folder: string): string => join(folder, 'instance.computer');
 
 /**
- * Returns the mark of a program on another computer that uses the same folder over the network. The socket in the folder
- * does not show such a program, because it works only on one computer. The mark may be left over from a crash: `isMarkAlive`
- * checks that.
+ * Returns the lock of a program on another computer that uses the same folder over the network. The socket in the folder
+ * does not show such a program, because it works only on one computer. The lock may be left over from a crash:
+ * `isLockAlive` checks that.
  */
-export async function readOtherMark(folder: string): Promise<ComputerMark | undefined> {
-  const text = await readFile(markIn(folder), 'utf8').catch(() => '');
+export async function readOtherLock(folder: string): Promise<MachineLock | undefined> {
+  const text = await readFile(lockFileIn(folder), 'utf8').catch(() => '');
   const [computer, count, machine = MACHINE_ID] = text.trim().split(' ');
   const isOther = computer !== hostname() || machine !== MACHINE_ID;
   return computer && count && isOther ? { computer, count } : undefined;
 }
 
-/** Whether the program that wrote the mark still runs. */
-export async function isMarkAlive(folder: string, mark: ComputerMark): Promise<boolean> {
+/** Whether the program that wrote the lock still runs. */
+export async function isLockAlive(folder: string, lock: MachineLock): Promise<boolean> {
   for (const end = Date.now() + WATCH_MS; Date.now() < end;) {
     await wait(LOOK_GAP_MS);
-    const now = await readOtherMark(folder);
+    const now = await readOtherLock(folder);
     if (!now) return false;
-    if (!isSameMark(now, mark)) return true;
+    if (!isSameLock(now, lock)) return true;
   }
   return false;
 }
 
-export const isSameMark = (one?: ComputerMark, other?: ComputerMark): boolean =>
+export const isSameLock = (one?: MachineLock, other?: MachineLock): boolean =>
   one?.computer === other?.computer && one?.count === other?.count;
 
-/** Marks the folder as used by this computer until this process ends or the returned function is called. */
+/** Locks the folder for this computer until this process ends or the returned function is called. */
 export async function acquireMachineLock(folder: string): Promise<() => void> {
-  const file = markIn(folder);
+  const file = lockFileIn(folder);
   const beside = `${file}.part`;
   let count = 0;
   let isOver = false;
@@ -58,12 +58,12 @@ export async function acquireMachineLock(folder: string): Promise<() => void> {
       await writeFile(beside, `${hostname()} ${++count} ${MACHINE_ID}\n`, { mode: 0o600 });
       if (!isOver) await renameFile(beside, file);
     } catch {
-      // The program also starts without a mark, for example on a full disk. The next write may succeed.
+      // The program also starts without a lock, for example on a full disk. The next write may succeed.
     }
   };
   const writeOn = async (): Promise<void> => {
     while (!isOver) {
-      await wait(MARK_GAP_MS, undefined, { ref: false });
+      await wait(WRITE_GAP_MS, undefined, { ref: false });
       if (!isOver) await write();
     }
   };

@@ -11,7 +11,9 @@ export interface AreaDimensions extends Size {
   readonly verticalPadding: number;
 }
 
-/** Page edges from which the window shows the distances. `AreaDimensions` always counts from the left and lower edges. */
+/**
+ * Page edges to which the stamp is anchored, or the centre. On pages that are not A4, the stamp keeps its distances from them.
+ */
 export interface PlacementOnPage {
   readonly horizontal: 'left' | 'center' | 'right';
   readonly vertical: 'top' | 'center' | 'bottom';

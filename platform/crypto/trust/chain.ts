@@ -36,10 +36,10 @@ export interface ChainLink {
   /** The revocation is only a suspension, which may have ended since. "maybe" if no reason is given. */
   readonly isOnHold?: true | 'maybe';
   /**
-   * Only with "revocationUnknown": the date of revocation data that would clear the certificate if it were not dated in
-   * the future. The computer's clock may be slow.
+   * Only with "revocationUnknown": the date of revocation data that would prove that the certificate is not revoked, if the
+   * data were not dated in the future. The computer's clock may be slow.
    */
-  readonly clearedFrom?: Date;
+  readonly goodFrom?: Date;
   /** Until when the revocation data proves that the certificate was not revoked. */
   readonly goodUntil?: Date;
   /** Only with "issuerNotFound": there is a certificate with the issuer's name, but with another key. */
@@ -281,12 +281,12 @@ function checkPath({ certificates, end, hasIssuersNamesake }: Path, question: Ch
       return { certificate, faults: [...faults], ...(goodUntil && { goodUntil }) };
     }
     // CAs drop expired certificates from their lists, so missing revocation data is no additional fault for them.
-    const isMissed = !faults.has('expired') && !wasCleared(certificate, issuer, { ...question, now });
+    const isMissed = !faults.has('expired') && !wasProvenGood(certificate, issuer, { ...question, now });
     if (isMissed && !(i === 0 && skipsRevocationCheck(certificate, purpose))) {
       faults.add('revocationUnknown');
     }
-    const { clearedFrom } = status;
-    return { certificate, faults: [...faults], ...(clearedFrom && { clearedFrom }) };
+    const { goodFrom } = status;
+    return { certificate, faults: [...faults], ...(goodFrom && { goodFrom }) };
   });
 }
 
@@ -294,7 +294,7 @@ function checkPath({ certificates, end, hasIssuersNamesake }: Path, question: Ch
  * Whether earlier checks proved that an expired certificate was not revoked at `time`. Always false for a certificate
  * that has not expired, because its CA can still be asked.
  */
-function wasCleared(
+function wasProvenGood(
   certificate: CertificateData,
   issuer: CertificateData,
   { time, now, wasGoodUntil }: Pick<ChainQuestion, 'time' | 'wasGoodUntil'> & { readonly now: Date },

@@ -29,10 +29,10 @@ export type RevocationStatus =
   | {
       readonly state: 'unknown';
       /**
-       * The date of a list that would clear the certificate if it were not dated in the future. The computer's clock may
-       * be slow.
+       * The date of a list that would prove that the certificate is not revoked, if the list were not dated in the future.
+       * The computer's clock may be slow.
        */
-      readonly clearedFrom?: Date;
+      readonly goodFrom?: Date;
     };
 
 export interface StatusQuestion {
@@ -74,22 +74,22 @@ export const isKeyStolen = ({ reason }: Revocation): boolean => KEY_COMPROMISE.i
 
 /**
  * Reads the certificate's status from a revocation list. The list must be signed with the key that signed the
- * certificate, because a CA that has changed its key keeps one list per key. To clear the certificate, the list must
- * also be current and have no unknown critical extensions.
+ * certificate, because a CA that has changed its key keeps one list per key. To prove that the certificate is not revoked,
+ * the list must also be current and have no unknown critical extensions.
  */
 export function statusFromCrl(list: RevocationListData, question: StatusQuestion): RevocationStatus {
   const { certificate, issuer, now } = question;
   if (!sameName(list.issuer, certificate.issuer) || !isSignedBy(list, issuer)) return { state: 'unknown' };
-  // If the issuer's certificate does not allow signing lists (`cRLSign`), the list clears nothing. Its revocations still
-  // count, because the CA may have another certificate for the same key that allows it.
-  const mayClearAnybody = issuer.keyUsage?.includes('cRLSign') ?? true;
+  // If the issuer's certificate does not allow signing lists (`cRLSign`), the list proves no certificate good. Its revocations
+  // still count, because the CA may have another certificate for the same key that allows it.
+  const maySignLists = issuer.keyUsage?.includes('cRLSign') ?? true;
   const { thisUpdate, nextUpdate } = list;
   const entry = list.find(certificate);
   const isEarly = thisUpdate.getTime() > now.getTime() + CLOCK_SKEW_MS;
-  const mayClear: RevocationStatus = isEarly
-    ? { state: 'unknown', clearedFrom: thisUpdate }
+  const asListed: RevocationStatus = isEarly
+    ? { state: 'unknown', goodFrom: thisUpdate }
     : { state: 'good', thisUpdate, nextUpdate: entry ? undefined : nextUpdate };
-  const good: RevocationStatus = mayClearAnybody && isUnderstood(list) ? mayClear : { state: 'unknown' };
+  const good: RevocationStatus = maySignLists && isUnderstood(list) ? asListed : { state: 'unknown' };
   const isFresh = !!nextUpdate && isConclusive(question, thisUpdate, nextUpdate);
   if (!entry) return isFresh && covers(list, certificate) ? good : { state: 'unknown' };
   if (isRevokedLater(question, entry)) return good;

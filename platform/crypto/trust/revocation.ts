@@ -29,7 +29,7 @@ export function revocationStatus({
   return (
     statuses.find(isInForce) ??
     good ??
-    all.find((status) => status.state === 'unknown' && status.clearedFrom) ?? { state: 'unknown' }
+    all.find((status) => status.state === 'unknown' && status.goodFrom) ?? { state: 'unknown' }
   );
 }
 

@@ -41,10 +41,10 @@ type Fault = ChainLink['faults'][number];
  * expiry helps.
  */
 function whatHelps(link: ChainLink): string {
-  const { certificate, clearedFrom } = link;
+  const { certificate, goodFrom } = link;
   const { notAfter } = certificate;
-  if (clearedFrom)
-    return `список отзыва выпущен ${longTime(clearedFrom)}, это время ещё не наступило. Проверьте дату и время на этом компьютере`;
+  if (goodFrom)
+    return `список отзыва выпущен ${longTime(goodFrom)}, это время ещё не наступило. Проверьте дату и время на этом компьютере`;
   if (isPast(notAfter)) return `нужен список отзыва, выпущенный до ${shortDate(notAfter)}`;
   return hasAddresses(link)
     ? 'удостоверяющий центр не ответил'

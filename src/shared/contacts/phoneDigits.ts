@@ -32,8 +32,8 @@ export function phoneDigits(text: string): string {
 const TYPED_NUMBER = /^(?=[\s+().–-]*\d)(?:\s*\+)?[\d\s().–-]*(?:(?:вн|доб)[.\s]*\d+\s*)?$/i;
 
 /**
- * Returns a function that tells whether a telephone number contains the searched text, or undefined if the text is not part of a
- * number.
+ * Returns a function that finds `text` in telephone numbers of any notation. Undefined if `text` cannot be part of a number, such
+ * as a name.
  */
 export function phoneFinder(text: string): ((number: string) => boolean) | undefined {
   if (!TYPED_NUMBER.test(text)) return undefined;

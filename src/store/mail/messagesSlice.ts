@@ -45,8 +45,9 @@ type State = MessagesState;
 type Row = StoredPreview | ThreadPreview;
 
 export interface RenewedRow {
-  /** Id of the letter that the row showed before. */
+  /** Id of a ticked or selected letter before the list was read again. */
   readonly id: number;
+  /** Its row now; undefined if it is no longer listed. */
   readonly row?: Row;
 }
 

@@ -192,10 +192,7 @@ export class CertStore {
     return item !== undefined && this.getCertificate(item).view();
   }
 
-  /**
-   * Returns true if there is no `outFilePath`, because the user has cancelled the save dialog. Returns undefined when the file is
-   * written.
-   */
+  /** Returns undefined when the file is written. Without `outFilePath`, writes nothing and returns true. */
   async exportCertificate(
     params: CertificateExportParams & { readonly outFilePath?: string },
   ): Promise<true | undefined> {

@@ -122,8 +122,8 @@ export async function messageClearFolderData(
 ): Promise<void> {
   const ofServer = `SELECT id FROM Preview WHERE folderId = @folderId AND accountId = @accountId AND ${IS_MIRROR}`;
   await removeFound(store, ofServer, { folderId, accountId }, () => {
-    // Some letters are to be stored only on this device, but the server still has copies of them, now with other UIDs. The marks
-    // make the next full sync delete these copies on the server.
+    // Letters stored only on this device may still have a copy on the server, now with a new UID. Their rows in
+    // `UnsettledPreview` make the next full sync delete that copy.
     store.run(
       `INSERT INTO UnsettledPreview (previewId) SELECT id FROM Preview WHERE folderId = ? AND UID <> 0
        ON CONFLICT DO NOTHING`,

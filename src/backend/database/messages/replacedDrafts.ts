@@ -91,8 +91,8 @@ export const forgetReplacedDraft = (store: Store, { rowid, messageId }: Replaced
   void store.run('DELETE FROM ReplacedDraft WHERE rowid = ? AND messageId = ?', rowid, messageId);
 
 /**
- * Whether the letter is also stored in another folder or only on this device, in this version or a newer one, such as the sent
- * letter. If not, the draft on the server may be the only copy.
+ * Whether this device has another copy of the letter, equally new or newer: in another folder, or without a UID. Otherwise the
+ * draft on the server may be the only copy.
  */
 export const isKeptElsewhere = (store: Store, draft: ReplacedDraft): boolean =>
   hasRow(

@@ -12,7 +12,6 @@ export const linkMessage = (store: Store, msgId: number, threadId: number | null
 
 const isThread = (store: Store, id: number) => hasRow(store, 'SELECT 1 FROM Thread WHERE id = ?', id);
 
-/** Creates a conversation with this letter alone, and returns its id. */
 export const createSingleMessageThread = (store: Store, msgId: number): number =>
   store.transaction(() => {
     const threadId = openThread(store, msgId);

@@ -15,7 +15,8 @@ export function storedSigner(previewId: number): LetterSigner | undefined {
 }
 
 /**
- * Returns who signed a letter and whether the certificates are trusted, or undefined if there is none or one cannot be read.
+ * Returns the signers of a letter and whether their certificates are trusted. Undefined if the letter is unsigned or a
+ * certificate cannot be read.
  * `before` is the result of an earlier check: a certificate that was valid then does not become invalid by expiring.
  */
 export async function signerOf(

@@ -19,7 +19,7 @@ export interface MatchedByRule extends LetterOfAccount {
 }
 
 interface Performed {
-  /** One record for each cause. */
+  /** The failures of the rule, one record for each different cause. */
   readonly errorMsgs: readonly ErrorMsg[];
   /** Letters for which `LETTER_ACTIONS` have not run, because the user has disabled or changed the rule. */
   readonly left: readonly MatchedByRule[];

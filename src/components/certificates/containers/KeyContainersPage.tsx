@@ -5,7 +5,6 @@ import { DialogButtonRow } from '../../common/dialogs/DialogButtonRow';
 import { useTabRoute } from '../../shell/tabPlace';
 import { KeyContainersTable } from './KeyContainersTable';
 
-/** The key containers in a tab of their own. */
 export function KeyContainersPage() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();

@@ -17,9 +17,8 @@ interface StoreQuestionProps {
 export function StoreQuestion({ question, form, answer }: StoreQuestionProps) {
   const { bestStore, isFromService, certificate } = question;
   const asked = SECTIONS_WITHOUT_STORE.includes(question.store) ? undefined : question.store;
-  // Personal and CA certificates work only in the recommended store, so it is preselected. There are two exceptions: a
-  // self-signed certificate stays in the section that the user has opened, because in the section for CAs it becomes trusted, and
-  // a web service must not add a CA unless the user chooses so.
+  // Preselects the recommended store, because personal and CA certificates work only there. `question.store` is preselected
+  // instead for self-signed certificates, which only the user may place among the trusted CAs, and for CAs from a web service.
   const isSafe = bestStore === 'MY' ? !certificate.isSelfSigned : bestStore === 'CA' && !isFromService;
   const proposed = isSafe ? bestStore : (asked ?? bestStore);
   // The dialog may still be fading away when the next question comes, so the choice is stored with its question.

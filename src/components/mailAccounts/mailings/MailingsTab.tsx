@@ -32,7 +32,7 @@ export function MailingsTab({ accountId }: { readonly accountId: number }) {
 
   const open = ({ id }: MailingSettings): void => {
     setEdited(id);
-    // The editor shows what is wrong, so the mailing is no longer marked as failed.
+    // The user has opened the mailing, so it is no longer marked as failed.
     dispatch(userActions.saveErrorMailing({ errorMsgs: errors, filteredId: id }));
   };
 

@@ -66,7 +66,7 @@ export function MailRulesTab({ accountId }: { readonly accountId: number }) {
         end={(_, { askToDelete }) => <LinkButton onClick={askToDelete}>Удалить</LinkButton>}
         open={({ id }) => {
           setEdited(id);
-          // The editor shows what is wrong, so the rule is no longer marked as failed.
+          // The user has opened the rule, so it is no longer marked as failed.
           dispatch(userActions.saveErrorRule({ errorMsgs: errors, filteredId: id }));
         }}
         change={(change) => void dispatch(saveRules(route, accountId, change))}

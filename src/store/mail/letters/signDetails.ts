@@ -9,7 +9,6 @@ import { MAIL_ROUTE } from '../messagesState';
 export const selectIsLetterBesideList = ({ user }: Pick<RootState, 'user'>): boolean =>
   user.showRightPanel || user.signDetailsRoute === MAIL_ROUTE;
 
-/** Shows the check of a letter's signature in full. */
 export const openSignDetails =
   (letter: MailMessage): AppThunk =>
   (dispatch, getState) => {

@@ -91,7 +91,7 @@ function notGiven(error: MailError): FetchAndSaveResult {
 const isSmall = (lot: LetterBatch<{ readonly uid: number }>): boolean =>
   !('error' in lot) && lot.every((letter) => 'content' in letter);
 
-/** The batches that are being stored. Each resolves to whether more letters are wanted. */
+/** Limits how many batches are stored at once. Fetching stops if one fails or no more letters are wanted. */
 class Lots {
   private readonly underWay = new Set<Promise<void>>();
   private readonly failures: unknown[] = [];
