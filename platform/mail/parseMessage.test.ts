@@ -158,6 +158,7 @@ it.each([
   ['<img src="cid:1">', '<img'],
   [`${'<table><tr><td>'.repeat(50_000)}Итог`, 'Итог'],
   [`${'<b><div></b>'.repeat(100_000)}Итог`, 'Итог'],
+  [`<p>${Array.from({ length: 900 }, (_, i) => `<b id=${i}>`).join('')}${'<p>x'.repeat(20_000)}`, '<p>x<br>'],
   [`<p ${Array.from({ length: 200_000 }, (_, i) => `a${i}`).join(' ')}>Итог`, '<p>Итог</p>'],
   [`<style>${'.a{/*}*/'.repeat(10_000)}</style>Итог`, '<p>Итог</p>'],
   [`<style>${'.a{/<!--*}*/'.repeat(10_000)}</style>Итог`, '<p>Итог</p>'],

@@ -15,20 +15,27 @@ export interface Entity {
 
 /** In bytes. Enough for a letter to ten thousand recipients. */
 export const MAX_HEADER = 1 << 23;
+/**
+ * In bytes, far more than the header of a part needs. A hostile sender may add a field of many megabytes to a part, which parsers
+ * would take seconds to read.
+ */
+export const MAX_PART_HEADER = 1 << 18;
 /** Bytes to read first, enough for most headers. Reading whole letters to find their headers would be slow. */
 const USUAL_HEADER = 1 << 14;
 
 const FIELD = /^([!-9;-~]+)[ \t]*:[^\r\n]*(?:\r?\n[ \t][^\r\n]*)*/gm;
 
-export async function splitEntity(entity: SourceRange): Promise<Entity> {
-  let read = USUAL_HEADER;
+/** If the header is longer than `maxHeader`, the rest of it counts as part of the body. */
+export async function splitEntity(entity: SourceRange, maxHeader = MAX_HEADER): Promise<Entity> {
+  let read = 0;
   let text: string;
   let end: RegExpExecArray | null;
   do {
+    read = Math.min(read * 8 || USUAL_HEADER, maxHeader);
     text = (await beginningOf(entity, read)).toString('latin1');
     // A part may have no header at all: then it begins with the empty line.
     end = /^\r?\n|\r?\n\r?\n/.exec(text);
-  } while (!end && text.length === read && (read *= 8) <= MAX_HEADER);
+  } while (!end && text.length === read && read < maxHeader);
   const { 0: blank, index } = end ?? { 0: '', index: text.length };
   const fields = [...text.slice(0, index).matchAll(FIELD)].map(([field, name]) => ({
     name: name!.toLowerCase(),

@@ -12,8 +12,8 @@ import { isUnreliableCharset } from '../../text/Charsets';
 import { isOutOfResources } from '../isOutOfResources';
 import { addressTexts } from './addresses';
 import { dateOf } from './dateOf';
-import { fieldValue, headerOf, MAX_HEADER, type Field } from './fields';
-import { isNestedTooDeep } from './isNestedTooDeep';
+import { fieldValue, headerOf, MAX_HEADER, MAX_PART_HEADER, type Field } from './fields';
+import { isHtmlTooComplex } from './isHtmlTooComplex';
 import {
   beginningOf,
   toLetterSource,
@@ -122,12 +122,6 @@ const inner = MailParser.prototype as unknown as {
 /** Set as the charset of parts without a reliable label, so that `getDecoder` guesses it. */
 const UNLABELLED = { text: 'unlabelled-text', page: 'unlabelled-page' } as const;
 
-/**
- * In bytes, far more than the header of a part needs. A hostile sender may add a From field with millions of addresses to a part,
- * which the parser would take seconds to read.
- */
-const MAX_PART_HEADER = 1 << 18;
-
 class Parser extends MailParser {
   declare private readonly hasText: boolean;
   declare private readonly hasHtml: boolean;
@@ -204,7 +198,7 @@ async function parse(fields: readonly Field[], body: SourceRange, folder: string
     throw new Error('There are no parts');
   const { html = '', text: plain = '' } = text;
   const seen = readableText(html);
-  const isPage = Boolean(seen || !plain || PICTURE.test(html)) && !isNestedTooDeep(html);
+  const isPage = Boolean(seen || !plain || PICTURE.test(html)) && !isHtmlTooComplex(html);
   const shown = idsShownIn(isPage ? html : '');
   // The text shows only the first attachment with an id. Some programs give all files the same id, so the others must stay in the
   // list of attachments.

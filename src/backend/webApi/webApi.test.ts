@@ -311,6 +311,17 @@ it.each([
   expect(service.heard.filter(({ params }) => params)).toMatchObject([{ params: { status: 'success' } }]);
 });
 
+it('passes on only the text of a letter that could block the window', async () => {
+  const htmlContent = `${'<div>'.repeat(5000)}Счёт`;
+  const service = await aService(({ params }) =>
+    params ? {} : { result: { props: { paramsData: { htmlContent } } } },
+  );
+  await open(`quorvex://sendmail/${service.url}/?id=1`, { access: ALLOWED, newLetter: { isCanceled: true } });
+  expect(questions().find(({ kind }) => kind === 'newLetter')?.question).toMatchObject({
+    htmlContent: '<p>Счёт</p>',
+  });
+});
+
 it('hears no endless answer to its end', async () => {
   const part = Buffer.alloc(2 ** 20, ' ');
   const service = await aService(({ params }, response) => {

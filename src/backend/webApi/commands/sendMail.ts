@@ -1,3 +1,5 @@
+import { readableText } from '../../../../platform/mail/mime/textOfHtml';
+import { textToHtml } from '../../../../platform/mail/mime/textToHtml';
 import { APP_WITH_MAIL } from '../../../constants/build';
 import type { LetterRequest } from '../../../types/webApi';
 import { ApiFailure } from '../ApiFailure';
@@ -27,7 +29,7 @@ export async function runSendMail(command: Command): Promise<void> {
     : waitForService(command, command.responseUrl, fetch));
   for (const { name, why } of missing) tellMissing(name, why);
 
-  const question = { ...letterOf(given), files };
+  const question = { ...(await letterOf(given)), files };
   const { isCanceled } = await askUser('newLetter', command, question).catch(async (error: unknown) => {
     // The window has crashed, but the letter may have been sent.
     if (await isLetterSent(command)) return { isCanceled: false };
@@ -58,13 +60,19 @@ async function readLetter(command: Command): Promise<Readonly<Record<string, unk
 
 const texts = (given: unknown): readonly string[] => asList(given).map(asText).filter(Boolean);
 
-const letterOf = (given: Readonly<Record<string, unknown>>): Omit<LetterRequest, 'files'> => ({
+/** Keeps only the text of a page that could block the window. */
+async function toSafeHtml(html: string): Promise<string> {
+  const { isHtmlTooComplex } = await import('../../../../platform/mail/mime/isHtmlTooComplex');
+  return isHtmlTooComplex(html) ? textToHtml(readableText(html)) : html;
+}
+
+const letterOf = async (given: Readonly<Record<string, unknown>>): Promise<Omit<LetterRequest, 'files'>> => ({
   to: texts(given.to),
   cc: texts(given.cc),
   bcc: texts(given.bcc),
   subject: asText(given.subject),
   content: asText(given.content),
-  htmlContent: asText(given.htmlContent),
+  htmlContent: await toSafeHtml(asText(given.htmlContent)),
   deliveryReport: given.deliveryReport === true,
   readReport: given.readReport === true,
   sign: given.sign === true,

@@ -7,6 +7,12 @@ const MAX_DEPTH = 1000;
 /** Per element. Real pages have some dozens at most. */
 const MAX_ATTRIBUTES = 1000;
 
+/**
+ * Maximum number of elements without a tag of their own. In each new paragraph, parsers open all elements again that were left
+ * open, such as `<b>`, so a small page can have millions. Real letters have about a hundred at most.
+ */
+const MAX_REOPENED = 100_000;
+
 const count = (text: string, sign: RegExp): number => text.match(sign)?.length ?? 0;
 
 /**
@@ -22,13 +28,20 @@ interface TokenizerInternals {
   _createAttr(start: string): void;
 }
 
-class DepthMeter extends Parser<DefaultTreeAdapterMap> {
-  isTooDeep = false;
+class ComplexityMeter extends Parser<DefaultTreeAdapterMap> {
+  isTooComplex = false;
+  private reopened = 0;
 
   constructor(private readonly sheets = new Map<unknown, string[]>()) {
     /** To save memory, keeps only the parent of each element and the text of style sheets. */
     const treeAdapter: typeof defaultTreeAdapter = {
       ...defaultTreeAdapter,
+      createElement: (name, namespace, attributes) => {
+        // Only the element of the current tag has the attributes of this tag.
+        const isReopened = (this.currentToken as Token.TagToken | null)?.attrs !== attributes;
+        if (isReopened && ++this.reopened > MAX_REOPENED) this.stop();
+        return defaultTreeAdapter.createElement(name, namespace, attributes);
+      },
       appendChild: (parent, node) => void (node.parentNode = parent),
       insertBefore: (parent, node) => void (node.parentNode = parent),
       insertText: (parent, text) => {
@@ -64,22 +77,22 @@ class DepthMeter extends Parser<DefaultTreeAdapterMap> {
     for (const texts of this.sheets.values()) {
       const css = texts.join('');
       // Cleaning the page removes these comment marks, which can change how the rest is nested.
-      if (isTooDeep(css) || isTooDeep(css.replace(/<!--|-->/g, ''))) this.isTooDeep = true;
+      if (isTooDeep(css) || isTooDeep(css.replace(/<!--|-->/g, ''))) this.isTooComplex = true;
     }
   }
 
   private stop(): void {
-    this.isTooDeep = true;
+    this.isTooComplex = true;
     this.tokenizer.pause();
   }
 }
 
 /**
- * Whether a page has more nested elements, more nested style rules, or more attributes in one element than any real letter.
- * Browsers could hang or crash on it.
+ * Whether a page has more nested or reopened elements, more nested style rules, or more attributes in one element than any real
+ * letter. Browsers could hang or crash on it.
  */
-export function isNestedTooDeep(html: string): boolean {
-  const meter = new DepthMeter();
+export function isHtmlTooComplex(html: string): boolean {
+  const meter = new ComplexityMeter();
   meter.tokenizer.write(html, true);
-  return meter.isTooDeep;
+  return meter.isTooComplex;
 }
