@@ -1,4 +1,4 @@
-import { splitEntity, structuredField, type Entity } from '../mime/fields';
+import { MAX_PART_HEADER, splitEntity, structuredField, type Entity } from '../mime/fields';
 import { fileNameOf, protectionOf } from './protectionOf';
 import { delimitersIn } from './signedParts';
 
@@ -42,7 +42,7 @@ export async function unwrapGatewayNotice(
     if (parts.length > 0) parts.push(endingAt(parts.pop()!, delimiter.start));
     if (delimiter.isLast) break;
     if (parts.length === MAX_PARTS) return undefined;
-    const part = await splitEntity({ ...body, start: delimiter.end });
+    const part = await splitEntity({ ...body, start: delimiter.end }, MAX_PART_HEADER);
     parts.push(part);
     if (isUnnamedText(part)) continue;
     if (place !== undefined || !(isMixed(part) || (await protectionOf(part)))) return undefined;
