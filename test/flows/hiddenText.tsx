@@ -103,7 +103,8 @@ export async function insertHtml(source: string, html: string, word: string): Pr
   const { text, sent } = await SOURCES[source]!(html);
   const walker = text.ownerDocument.createTreeWalker(text, NodeFilter.SHOW_TEXT);
   const texts: Text[] = [];
-  while (walker.nextNode()) if (walker.currentNode.nodeValue!.trim()) texts.push(walker.currentNode as Text);
+  while (walker.nextNode())
+    if (/[\p{L}\p{N}]/u.test(walker.currentNode.nodeValue!)) texts.push(walker.currentNode as Text);
   const holders = texts.filter(({ data }) => data.includes(word));
   secrets = holders.map((node) => rangeOf(node, word));
   if (secrets.length === 0) return sent.includes(word) ? [`sent alone: ${sent}`] : [];

@@ -1,7 +1,7 @@
 /** Emoji may contain invisible characters that join them or change their colour. Everywhere else these characters are removed. */
 const PICTOGRAPH = String.raw`\p{Extended_Pictographic}[\uFE0F\p{Emoji_Modifier}]?`;
 const HIDING = new RegExp(
-  String.raw`(?<kept>${PICTOGRAPH}(?:\u200D${PICTOGRAPH})*)|\p{Default_Ignorable_Code_Point}|(?![\t\n\r])\p{Cc}|(?<=\p{M}{4})\p{M}+`,
+  String.raw`(?<kept>${PICTOGRAPH}(?:\u200D${PICTOGRAPH})*)|[\p{Default_Ignorable_Code_Point}\uFFF9-\uFFFC]|(?![\t\n\r])\p{Cc}|(?<=\p{M}{4})\p{M}+`,
   'gu',
 );
 

@@ -9,8 +9,16 @@ const MOST_BLANKS = 8;
 const LONGEST_HELD = 40;
 /** Higher than `MOST_BLANKS`, because spaces in `pre` align columns of numbers. */
 const MOST_BLANKS_IN_PRE = 40;
-/** `pre` elements with longer lines are wrapped. */
+/** In columns. `pre` elements with longer lines are wrapped. */
 const LONGEST_LINE_IN_PRE = 120;
+/** In columns. A tab leads to the next multiple. */
+const TAB_WIDTH = 8;
+
+function columnsOf(line: string): number {
+  let columns = 0;
+  for (const sign of line) columns += sign === '\t' ? TAB_WIDTH - (columns % TAB_WIDTH) : 1;
+  return columns;
+}
 
 /** Removes spaces and empty lines if there are too many in a row, whatever elements they are in. */
 export function tidyLines(root: Element): void {
@@ -51,7 +59,10 @@ export function tidyLines(root: Element): void {
     const isBlock = element.matches(BLOCKS);
     const before = { seen, emptyLines };
     if (isBlock || name === 'br' || name === 'td' || name === 'th') blanks = held = 0;
-    if (name === 'pre' && element.textContent.split('\n').some(({ length }) => length > LONGEST_LINE_IN_PRE))
+    if (
+      name === 'pre' &&
+      element.textContent.split('\n').some((line) => columnsOf(line) > LONGEST_LINE_IN_PRE)
+    )
       element.style.whiteSpace = 'pre-wrap';
     tidy(element, isInPre || name === 'pre');
     if (seen > before.seen || !(isBlock || name === 'br')) return;
