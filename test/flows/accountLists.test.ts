@@ -127,7 +127,7 @@ it('ends letters with a signature and its picture', async () => {
   const { html } = await letterOf(BORIS, 'Plan');
   // `simpleParser` replaces `cid:` links by the attached pictures.
   const picture = `data:image/png;base64,${readFileSync(PICTURE, 'base64')}`;
-  expect(html).toContain(`С уважением, Ольга<img src="${picture}"`);
+  expect(html).toContain(`С уважением, Ольга<img src="${picture}" alt="Image" style="width: 256px;">`);
 });
 
 it('mails each file once and takes it away', async () => {

@@ -466,7 +466,7 @@ it('puts links and pictures into a text', async () => {
   await insert.click();
   await open('read', 'home');
   expect((await written('links'))?.html).toMatch(
-    /^<p>Смотрите <a href="http:\/\/b\.ru" target="_self">сайт<\/a><a href="http:\/\/c\.ru" target="_self"><img src="cid:[\w-]+" alt="Image" style="[^"]*height: 40px;[^"]*"><\/a><\/p>$/,
+    /^<p>Смотрите <a href="http:\/\/b\.ru" target="_self">сайт<\/a><a href="http:\/\/c\.ru" target="_self"><img src="cid:[\w-]+" alt="Image" style="height: 40px; object-fit: contain;"><\/a><\/p>$/,
   );
   expect((await written('links'))?.text).toBe('Смотрите сайт <http://b.ru>');
 });

@@ -138,13 +138,13 @@ export interface EditorToolbarProps {
 
 function Tools({
   editor,
-  pictureEditor,
+  pictureText,
   kind,
   pictureOwner,
   onPicture,
 }: Omit<EditorToolbarProps, 'editorKey' | 'besideKey'> & {
   readonly editor: Editor;
-  readonly pictureEditor: Editor;
+  readonly pictureText: TextEditor;
 }) {
   const now = useEditorState({ editor, selector: ({ editor: watchedEditor }) => watched(watchedEditor) });
   const { look, palette } = useTheme();
@@ -261,13 +261,7 @@ function Tools({
         <InsertLinkDialog editor={editor} />
       </div>
       <div className="group">
-        <InsertImageDialog
-          owner={pictureOwner}
-          onStored={onPicture}
-          insert={(picture) =>
-            pictureEditor.chain().focus().insertContent({ type: 'image', attrs: picture }).run()
-          }
-        />
+        <InsertImageDialog text={pictureText} owner={pictureOwner} onStored={onPicture} />
         {isLetter && !isNarrow && <ToolMenu title="Список" icon={<List {...icon} />} list={lists} />}
         {isLetter && !isNarrow && (
           <ToolMenu title="Выравнивание" icon={<AlignLeft {...icon} />} list={alignments} />
@@ -292,5 +286,5 @@ export default function EditorToolbar({ editorKey, besideKey, ...props }: Editor
   ) as typeof text;
   if (!text || !used) return undefined;
   const key = used === text ? editorKey : besideKey;
-  return <Tools key={key} editor={used.editor} pictureEditor={text.editor} {...props} />;
+  return <Tools key={key} editor={used.editor} pictureText={text} {...props} />;
 }

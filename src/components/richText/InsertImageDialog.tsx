@@ -9,28 +9,25 @@ import { ConfirmDialog } from '../common/dialogs/ConfirmDialog';
 import { DialogFrame } from '../common/dialogs/DialogFrame';
 import { FieldRow } from '../common/fields/FieldRow';
 import { InputField } from '../common/fields/InputField';
+import type { TextEditor } from './editorOf';
 
 /** The letter or the mail signature that a picture is stored for. */
 export type PictureOwner = Omit<InlineImageRequest, 'url'>;
 
-export interface Picture {
-  readonly src: string;
-  readonly alt: string;
-  readonly width: string;
-  readonly height: string | null;
-}
-
 interface InsertImageDialogProps {
+  /** The text that the picture is inserted into. */
+  readonly text: TextEditor;
   readonly owner: PictureOwner;
-  readonly insert: (picture: Picture) => void;
   /** Called when the picture is stored, and awaited before it is inserted into the text. */
   readonly onStored?: (cid: string) => Promise<void>;
 }
 
 const EMPTY = { url: '', height: '', width: '' };
 
+const inPixels = (size: string | number): string | null => (size ? `${size}px` : null);
+
 /** A button that asks for a picture, stores it and inserts it into the text. */
-export function InsertImageDialog({ owner, insert, onStored }: InsertImageDialogProps) {
+export function InsertImageDialog({ text, owner, onStored }: InsertImageDialogProps) {
   const form = useId();
   const [isOpen, setIsOpen] = useState(false);
   const [fields, setFields] = useState(EMPTY);
@@ -78,12 +75,12 @@ export function InsertImageDialog({ owner, insert, onStored }: InsertImageDialog
       if (request.current !== own) return;
       await onStored?.(cid);
       if (request.current !== own) return;
-      insert({
-        src: `cid:${cid}`,
-        alt: 'Image',
-        height: height ? `${height}px` : null,
-        width: width ? `${width}px` : '100%',
-      });
+      const src = `cid:${cid}`;
+      // A picture with a typed height keeps its proportions only without a width.
+      const shownWidth = width || height ? width : await text.widthOfPicture(src);
+      if (request.current !== own) return;
+      const attrs = { src, alt: 'Image', height: inPixels(height), width: inPixels(shownWidth) };
+      text.editor.chain().focus().insertContent({ type: 'image', attrs }).run();
       close();
     } catch (caught) {
       if (request.current !== own) return;

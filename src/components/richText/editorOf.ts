@@ -1,12 +1,14 @@
 import { Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { Selection } from '@tiptap/pm/state';
+import { endsWithin } from '../../shared/endsWithin';
 import {
   findEditor,
   registerEditor,
   type OpenEditor,
   notifyEditorListeners,
 } from '../../store/richText/openEditors';
+import { theme } from '../theme/theme';
 import { letterExtensions, shownAddress } from './extensions';
 import {
   addLineBelowTable,
@@ -21,6 +23,8 @@ import { serializedToEditable, toHtml } from './toHtml';
 import { toCopiedText, toPlainText } from './toPlainText';
 
 const PAUSE_MS = 500;
+/** A picture that takes longer to load is inserted without a width. */
+const MAX_LOADING_MS = 3000;
 
 export interface WrittenText {
   readonly html: string;
@@ -202,15 +206,26 @@ export class TextEditor implements OpenEditor {
     const stored = await this.options.storePicture!(address);
     if (!stored) return;
     // Loads the picture before it is shown, or else the text would jump.
-    const picture = new Image();
-    picture.src = shownAddress(stored, this.options.previewId);
-    await picture.decode();
+    await this.pictureAt(stored).decode();
     if (!this.tell) return;
     const { doc, tr } = this.editor.state;
     doc.descendants(({ attrs }, position) => {
       if (attrs.src === address) tr.setNodeAttribute(position, 'src', stored);
     });
     if (tr.docChanged) this.editor.view.dispatch(tr.setMeta('addToHistory', false));
+  }
+
+  private pictureAt(address: string): HTMLImageElement {
+    const picture = new Image();
+    picture.src = shownAddress(address, this.options.previewId);
+    return picture;
+  }
+
+  /** The width in pixels for a picture to be inserted: its own, but not wider than a line. 0 if the picture does not load. */
+  async widthOfPicture(address: string): Promise<number> {
+    const picture = this.pictureAt(address);
+    await endsWithin(MAX_LOADING_MS, picture.decode()).catch(() => false);
+    return Math.min(picture.naturalWidth, theme.look.size.letterLine);
   }
 
   readonly focus = (place?: 'end'): void => void this.editor.commands.focus(place);
