@@ -65,7 +65,13 @@ it('signs a file and checks the signature by keyboard alone, and says how it wen
   await press('ArrowRight', 'End', 'Home', 'Tab');
   expect(await focused()).toBe('Файлы');
   await go('Tab', 'Выполнить');
+  // A paused worker keeps the button busy. Meanwhile, another Enter must not press "Отменить" beside it.
+  process.kill(station.worker('Backend'), 'SIGSTOP');
   await press('Enter');
+  await page.locator('[aria-disabled=true]', { hasText: 'Выполнить' }).waitFor();
+  await page.waitForTimeout(600);
+  await press('Enter');
+  process.kill(station.worker('Backend'), 'SIGCONT');
   await expect.poll(focused).toBe('Отмена');
   await go('Tab', 'Подтверждаю');
   await press('Enter');

@@ -1,12 +1,13 @@
 // @vitest-environment jsdom
 import { ThemeProvider } from '@mui/material/styles';
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
-import { Activity, type ReactNode, useState } from 'react';
+import { Activity, type FormEvent, type ReactNode, useState } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { theme } from '../theme/theme';
 import { AppTooltip } from './text/AppTooltip';
 import { ConfirmDialog } from './dialogs/ConfirmDialog';
 import { EllipsisFileName } from './text/EllipsisFileName';
+import { DialogButtonRow } from './dialogs/DialogButtonRow';
 import { DialogFrame } from './dialogs/DialogFrame';
 import { MoreActionsMenu } from './actions/MoreActionsMenu';
 import { PageTabs } from './panels/PageTabs';
@@ -47,6 +48,23 @@ it('a question closes with its answer, unless whoever asked closes it', () => {
   expect(buttonNames()).toEqual(['', 'Отмена', 'Удалить']);
   fireEvent.click(screen.getByText('Отмена'));
   expect([refuse, close].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
+});
+
+it('a disabled button submits no form, and what is around it hears of no click', () => {
+  const [submit, click] = [vi.fn((event: FormEvent) => event.preventDefault()), vi.fn()];
+  const form = (disabled: boolean) => (
+    <ThemeProvider theme={theme}>
+      <form id="form" onSubmit={submit} onClick={click}>
+        <DialogButtonRow form="form" {...{ disabled }} />
+      </form>
+    </ThemeProvider>
+  );
+  const { rerender } = render(form(true));
+  fireEvent.click(screen.getByRole('button'));
+  expect([submit, click].map(({ mock }) => mock.calls.length)).toEqual([0, 0]);
+  rerender(form(false));
+  fireEvent.click(screen.getByRole('button'));
+  expect([submit, click].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
 });
 
 it.each([

@@ -52,7 +52,7 @@ const Bar = styled('div')(({ theme: { look } }) => ({
   alignItems: 'center',
   flexShrink: 0,
   gap: 4,
-  '& .MuiIconButton-root:not(:hover, :disabled, [aria-pressed=true])': { color: look.icon.rest },
+  '& .MuiIconButton-root:not(:hover, .Mui-disabled, [aria-pressed=true])': { color: look.icon.rest },
   '& [aria-pressed=true]': { backgroundColor: look.row.ticked },
   '& > .group': { display: 'flex', alignItems: 'center', gap: 2 },
   '& > .group + .group': { paddingLeft: 8, marginLeft: 4, borderLeft: `1px solid ${look.line.strong}` },

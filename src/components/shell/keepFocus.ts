@@ -1,13 +1,10 @@
 import { focusEditorOf } from '../../store/richText/openEditors';
-import { controlsIn, isUsable } from '../common/keyboard/controlsIn';
+import { controlsIn, isFocusable } from '../common/keyboard/controlsIn';
 import { EARLY_CLICK_MS } from '../common/dialogs/earlyClicks';
 import { isBehindDialog } from '../common/keyboard/useShortcuts';
 
-/**
- * If the focused button stays disabled for longer than this, its neighbour gets the focus. Most buttons are enabled again
- * sooner.
- */
-const SHORT_WORK_MS = 300;
+/** For this long after a control has got the focus of a removed one, it ignores Enter and Space. */
+const QUICK_PRESS_MS = 300;
 /**
  * How long a page ignores clicks if it reappears because another tab has closed by itself. They may be meant for that tab. Short,
  * because users go on in the list right after sending or deleting a letter.
@@ -45,7 +42,6 @@ let last: Place | undefined;
 let isByKeys = false;
 let movedAt = -Infinity;
 let writtenAt = -Infinity;
-let stopWaiting = (): void => {};
 
 function placeOf(element: HTMLElement): Place {
   const around: { parent: Element; before: Element | null }[] = [];
@@ -94,7 +90,6 @@ function holdIn(page: HTMLElement): void {
 
 function remember(element: HTMLElement): void {
   if (element.matches(HOLDERS)) return;
-  stopWaiting();
   last = placeOf(element);
   const page = element.closest('main');
   if (page) places.set(page, last);
@@ -109,7 +104,7 @@ function restoreFocus(element: HTMLElement): void {
  */
 function returnTo(page: HTMLElement): void {
   const place = performance.now() - writtenAt < WRITING_MS ? undefined : places.get(page);
-  const control = place && (isUsable(place.element) ? place.element : controlAt(place));
+  const control = place && (isFocusable(place.element) ? place.element : controlAt(place));
   if (control) restoreFocus(control);
   else holdIn(page);
 }
@@ -119,41 +114,19 @@ const isFree = (): boolean => document.activeElement?.matches(HOLDERS) ?? true;
 /** Waits two frames, so that a new control can take the focus first. */
 const moveFocusOnSoon = (): number => requestAnimationFrame(() => requestAnimationFrame(moveFocusOn));
 
-/** Waits until a disabled control or form is usable again, then restores its focus unless the user has moved on. */
-function waitFor(place: Place): void {
-  const { element } = place;
-  const page = element.closest('main');
-  if (page && isUsable(page)) holdIn(page);
-  const observer = new MutationObserver(() => {
-    const hasGone = !page && !element.isConnected;
-    if (!hasGone && !isUsable(element)) return;
-    stopWaiting();
-    // The control was in a panel that is now closed, so another control gets the focus.
-    if (hasGone) moveFocusOnSoon();
-    else if (isFree()) restoreFocus(element);
-  });
-  const blocker = element.closest('[inert]') ?? element;
-  observer.observe(blocker, { attributeFilter: ['inert', 'disabled'] });
-  observer.observe(document.body, { childList: true });
-  const timer = setTimeout(() => {
-    if (blocker === element && isFree()) controlAt(place)?.focus();
-  }, SHORT_WORK_MS);
-  stopWaiting = () => {
-    observer.disconnect();
-    clearTimeout(timer);
-  };
-}
-
-/** Called when the focused element may have been removed or disabled. Restores its focus, or moves it to a neighbour. */
+/** Called when the focused element may have been removed. Restores its focus, or moves it to a neighbour. */
 function moveFocusOn(): void {
   if (!last || !document.hasFocus() || !isFree()) return;
   const { element, around } = last;
   if (isBehindDialog() && !around.some(({ parent }) => parent.isConnected && parent.closest(DIALOG))) return;
   const page = shownPage();
   const isOfPage = page?.contains(element) ?? false;
-  if (isUsable(element)) restoreFocus(element);
-  else if (element.isConnected && element.getClientRects().length > 0) waitFor(last);
-  else {
+  if (isFocusable(element)) restoreFocus(element);
+  else if (element.isConnected && element.getClientRects().length > 0) {
+    // The element is in a form that is being saved, which restores the focus itself, or in a dialog or panel that is closing.
+    const popUp = element.closest(DIALOG);
+    if (popUp) void whenRemoved(popUp).then(moveFocusOn);
+  } else {
     const control = controlAt(last);
     if (control) {
       control.focus();
@@ -225,8 +198,8 @@ const whenRemoved = (element: Element): Promise<void> =>
   });
 
 /**
- * Moves the focus to a neighbour whenever the focused element is removed or disabled, or else keyboard users would lose their
- * place. After a mouse click, the focus is left alone.
+ * Moves the focus to a neighbour whenever the focused element is removed, or else keyboard users would lose their place. After a
+ * mouse click, the focus is left alone. A disabled button keeps the focus (`FocusableButton`).
  */
 export function keepFocus(): void {
   const listen = { capture: true };
@@ -255,7 +228,7 @@ export function keepFocus(): void {
       // A quick second press was meant for the previous control, not for the one that has just got the focus.
       const target = event.target as Element;
       const isPress = ['Enter', ' '].includes(event.key) && !target.matches(WRITTEN_IN);
-      if (isPress && (performance.now() - movedAt < SHORT_WORK_MS || isInUnseenPage(target))) {
+      if (isPress && (performance.now() - movedAt < QUICK_PRESS_MS || isInUnseenPage(target))) {
         event.preventDefault();
         event.stopPropagation();
       } else movedAt = -Infinity;

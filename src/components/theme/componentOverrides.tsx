@@ -1,6 +1,7 @@
 import type { ThemeOptions } from '@mui/material/styles';
 import { ChevronDown, X } from 'lucide-react';
 import values from '../../constants/theme.json';
+import { FocusableButton } from './FocusableButton';
 import { RadioDot } from './RadioDot';
 import { TickBox } from './TickBox';
 
@@ -33,13 +34,17 @@ export const componentOverrides: ThemeOptions = {
       },
     },
     MuiButton: {
+      defaultProps: { component: FocusableButton },
       styleOverrides: {
         text: { borderRadius: radius.small },
         // Hides the text of a button while its progress indicator is shown.
         loading: { '&.Mui-disabled': { color: 'transparent' } },
       },
     },
-    MuiIconButton: { styleOverrides: { root: { '&.Mui-focusVisible': { color: icon.hover } } } },
+    MuiIconButton: {
+      defaultProps: { component: FocusableButton },
+      styleOverrides: { root: { '&:focus-visible': { color: icon.hover } } },
+    },
     MuiOutlinedInput: {
       styleOverrides: {
         // The border is drawn over the padding, so the padding includes its width.

@@ -53,7 +53,7 @@ function expectNoButtonFocused(): void {
   expect(activeElement).not.toBe(document.body);
 }
 
-const isOff = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name }).disabled;
+const isOff = (name: string) => screen.getByRole('button', { name }).ariaDisabled === 'true';
 const renderTab = (route: string, content: React.ReactNode) =>
   render(
     <Provider store={store}>

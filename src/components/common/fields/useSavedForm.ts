@@ -39,7 +39,8 @@ export function useSavedForm<Checked>({ id: givenId, check, save }: SavedForm<Ch
       // another page of the form.
       requestAnimationFrame(() => {
         if (element.current && showFirstFault(element.current)) return;
-        if (document.activeElement === document.body) (focused as HTMLElement | null)?.focus();
+        // While the form was `inert`, the page or dialog around it may have got the focus.
+        if (document.activeElement?.contains(focused)) (focused as HTMLElement | null)?.focus();
       });
     }
   }

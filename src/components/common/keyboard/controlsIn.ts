@@ -1,12 +1,16 @@
 const CONTROLS = 'a[href], button, input, select, textarea, [tabindex], [contenteditable=true]';
+/** Controls that the keys skip. They do not skip a disabled button that has the focus, so that they can lead on from there. */
+export const SKIPPED = ':disabled, [aria-disabled=true]:not(:focus)';
 
 const isDrawn = (element: HTMLElement): boolean =>
   element.getClientRects().length > 0 && getComputedStyle(element).visibility !== 'hidden';
 
-/** Whether the element can take the focus now. */
-export const isUsable = (element: HTMLElement): boolean =>
+/** Whether the element can take the focus now. A disabled button can. */
+export const isFocusable = (element: HTMLElement): boolean =>
   element.isConnected && !element.matches(':disabled, [inert], [inert] *') && isDrawn(element);
 
-/** Returns the controls inside an element that can take the focus, including those that only arrow keys reach. */
+/** Returns the controls inside an element that the keys lead to, including those that only arrow keys reach. */
 export const controlsIn = (element: Element): HTMLElement[] =>
-  [...element.querySelectorAll<HTMLElement>(CONTROLS)].filter(isUsable);
+  [...element.querySelectorAll<HTMLElement>(CONTROLS)].filter(
+    (control) => !control.matches(SKIPPED) && isFocusable(control),
+  );

@@ -12,7 +12,7 @@ export function keepRovingTabIndex(area: HTMLElement, { reach, enter, next }: St
   const settle = (): void => {
     const { controls, stop } = reach();
     for (const control of controls) {
-      const tabIndex = control === stop ? 0 : -1;
+      const tabIndex = control === stop && control.ariaDisabled !== 'true' ? 0 : -1;
       if (control.tabIndex !== tabIndex) control.tabIndex = tabIndex;
     }
   };
@@ -35,11 +35,14 @@ export function keepRovingTabIndex(area: HTMLElement, { reach, enter, next }: St
     attributeFilter: ['disabled', 'tabindex', 'class', 'aria-current'],
   });
   area.addEventListener('focusin', enterOne);
+  // If the user leaves a disabled button, the Tab key must stop at another one.
+  area.addEventListener('focusout', settle);
   area.addEventListener('keydown', pressKey);
   settle();
   return () => {
     observer.disconnect();
     area.removeEventListener('focusin', enterOne);
+    area.removeEventListener('focusout', settle);
     area.removeEventListener('keydown', pressKey);
   };
 }

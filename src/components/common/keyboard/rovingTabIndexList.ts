@@ -1,9 +1,10 @@
+import { SKIPPED } from './controlsIn';
 import { keepRovingTabIndex } from './keepRovingTabIndex';
 
 const ENTRY = '.entry';
 
 const allIn = (list: HTMLElement, wanted: string): HTMLElement[] => [
-  ...list.querySelectorAll<HTMLElement>(`${wanted}:enabled`),
+  ...list.querySelectorAll<HTMLElement>(`${wanted}:not(${SKIPPED})`),
 ];
 
 /**

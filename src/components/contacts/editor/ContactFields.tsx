@@ -100,8 +100,7 @@ export function ContactFields({ values, errors, change, isNew }: ContactFieldsPr
               title="Добавить"
               name={`${label}: добавить`}
               icon={<CirclePlus />}
-              // Stays enabled if the value is invalid. The value is checked when Tab moves the focus to this button, and a
-              // disabled button would lose the focus at once.
+              // Stays enabled if the value is invalid, because the value is checked only when Tab moves the focus to this button.
               disabled={last === '' || last === EMPTY_PHONE}
               clickAction={addNext}
             />
