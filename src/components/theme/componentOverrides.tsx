@@ -19,6 +19,8 @@ export const componentOverrides: ThemeOptions = {
           '[role=tab][aria-selected=true], [aria-current]:not([aria-current=false])': {
             '&:not(:focus-visible)': { outline: '1px solid Highlight', outlineOffset: -1 },
           },
+          // The system greys out only buttons with the attribute `disabled`, which `FocusableButton` does not use.
+          'button[aria-disabled=true]': { color: 'GrayText !important' },
         },
         // Icons of running operations turn.
         '.turning': { animation: 'turn 1.5s linear infinite' },
