@@ -68,7 +68,7 @@ it('signs a file and checks the signature by keyboard alone, and says how it wen
   // A paused worker keeps the button busy. Meanwhile, another Enter must not press "Отменить" beside it.
   process.kill(station.worker('Backend'), 'SIGSTOP');
   await press('Enter');
-  await page.locator('[aria-disabled=true]', { hasText: 'Выполнить' }).waitFor();
+  await page.getByRole('button', { name: 'Выполнить', disabled: true }).waitFor();
   await page.waitForTimeout(600);
   await press('Enter');
   process.kill(station.worker('Backend'), 'SIGCONT');
