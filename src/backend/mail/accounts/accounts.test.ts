@@ -62,6 +62,21 @@ describe('the connection test', () => {
     expect(Object.keys(result!.defaultFolders)).toEqual(Object.keys(SPECIAL_FOLDERS));
   });
 
+  it('wants no second folder of the same name, except those that the program works with', async () => {
+    const ordinary = ['Archive', '&BCEEPwQwBDw-', 'SentBox', 'Projects'].map(
+      (path) => `* LIST () "/" ${path}`,
+    );
+    const LIST = ['* LIST () "/" INBOX', '* LIST (\\Trash) "/" Trash', ...ordinary].join('\r\n');
+    const { server: scripted } = await serveScript('imap', {
+      CAPABILITY: '* CAPABILITY IMAP4rev1 SPECIAL-USE',
+      LIST,
+    });
+    const { result } = await functions.connectionMailAccount(aForm(scripted.port));
+    expect(enabledOf(result!.defaultFolders)).toEqual(['Trash']);
+    const required = Object.values(result!.defaultFolders).filter((folder) => folder.required);
+    expect(required.map(({ name }) => name)).toEqual(['Sent', 'Drafts', 'Flagged', 'Trash']);
+  });
+
   it.each([
     [
       'imap',

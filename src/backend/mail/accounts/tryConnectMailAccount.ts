@@ -1,3 +1,4 @@
+import type { ServerFolder } from '../../../../platform/mail/imap/types';
 import { SPECIAL_FOLDERS } from '../../../constants';
 import { timestampOf } from '../../../shared/text/timestampOf';
 import type { MailAccountProfile } from '../../../types/mailAccount';
@@ -5,6 +6,7 @@ import type { ConnectionError, ConnectionTestResult } from '../../../types/mailR
 import { messageOf } from '../../failure';
 import { LoginError, withLoginError } from '../sessions/LoginError';
 import { startPopSession, type IncomingAccount } from '../sessions/startSession';
+import { shownFolderName } from '../shownFolderName';
 import { inImapSession } from './inImapSession';
 
 /** Logs in once. Returns which special folders the server has, and whether it can create more. */
@@ -35,22 +37,31 @@ async function tryPop3(account: IncomingAccount): Promise<ConnectionTestResult> 
   } finally {
     await session.disconnect();
   }
-  return { status: true, defaultFolders: specialFolders(0), capabilityCreateSpecialUse: false };
+  return { status: true, defaultFolders: specialFolders([]), capabilityCreateSpecialUse: false };
 }
 
 const tryImap = (account: IncomingAccount): Promise<ConnectionTestResult> =>
   inImapSession(account, async (session) => {
-    const folders = await session.fetchAllFoldersAsync();
-    const present = folders.reduce((all, { flags }) => all | flags, 0);
+    const defaultFolders = specialFolders(await session.fetchAllFoldersAsync());
     const { capabilityCreateSpecialUse } = session;
-    return { status: true, defaultFolders: specialFolders(present), capabilityCreateSpecialUse };
+    return { status: true, defaultFolders, capabilityCreateSpecialUse };
   });
 
-/** Returns all special folders. Those with their flag in `present` are enabled. */
-const specialFolders = (present: number): ConnectionTestResult['defaultFolders'] =>
-  Object.fromEntries(
-    Object.entries(SPECIAL_FOLDERS).map(([name, flag]) => [
-      name,
-      { flag, name, required: true, enabled: (present & flag) !== 0, changed: false },
-    ]),
+/** The program works with these folders: it finds them by their flag, not by their name. */
+const INDISPENSABLE = SPECIAL_FOLDERS.Sent | SPECIAL_FOLDERS.Drafts | SPECIAL_FOLDERS.Trash;
+
+/**
+ * Returns all special folders. Those that the server marks as such are enabled. Others are not required if the server has an
+ * ordinary folder that the user sees under the same name, or else there would be two.
+ */
+function specialFolders(onServer: readonly ServerFolder[]): ConnectionTestResult['defaultFolders'] {
+  const present = onServer.reduce((all, { flags }) => all | flags, 0);
+  const shownNames = new Set(onServer.map(({ path }) => shownFolderName(path)));
+  return Object.fromEntries(
+    Object.entries(SPECIAL_FOLDERS).map(([name, flag]) => {
+      const enabled = (present & flag) !== 0;
+      const required = enabled || (flag & INDISPENSABLE) !== 0 || !shownNames.has(shownFolderName(name));
+      return [name, { flag, name, required, enabled, changed: false }];
+    }),
   );
+}
