@@ -56,6 +56,10 @@ export {
   getKeptPopMessages,
   getPOP3MessageUIDs,
   getPopLettersWithoutSource,
+  hasCopyOnPopServer,
+  hasOnlyCopies,
+  keepOnlyCopies,
+  rememberIfOnlyCopy,
   rememberPopUids,
   setNewPopUids,
 } from './popMessages';

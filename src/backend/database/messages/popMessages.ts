@@ -2,6 +2,7 @@ import { groupByKey } from '../../../shared/lists';
 import type { PreviewRow } from '../../../types/messagePreview';
 import { hasRow, IN_JSON_LIST } from '../statements';
 import type { Store } from '../Store';
+import { setMessageIsLocal } from './changeFlags';
 
 /** Whether the letter was fetched before, even if it is deleted or moved to another account. */
 export const checkMessageByPopUID = (store: Store, popUID: string, accountId: number): boolean =>
@@ -55,12 +56,57 @@ export function setNewPopUids(store: Store, accountId: number, listed: readonly 
   });
 }
 
+/**
+ * Marks letters as stored only on this device, because their server no longer has them. If the server lists them again, they are
+ * neither fetched again nor deleted there.
+ */
+export const keepOnlyCopies = (store: Store, previewIds: readonly number[]): void =>
+  store.transaction(() => {
+    rememberPopUids(store, previewIds);
+    store.run(`UPDATE Preview SET popUID = NULL WHERE id ${IN_JSON_LIST}`, JSON.stringify(previewIds));
+    previewIds.forEach((id) => setMessageIsLocal(store, id, true));
+  });
+
+/** SQL condition: `keepOnlyCopies` has kept `letter`, and `moved` has its former id. */
+const IS_ONLY_COPY = `letter.accountId = moved.accountId AND letter.messageId = moved.messageId
+  AND letter.date = moved.date AND letter.localMessage = 1`;
+
+/** Whether the account has letters that were kept by `keepOnlyCopies`. */
+export const hasOnlyCopies = (store: Store, accountId: number): boolean =>
+  hasRow(
+    store,
+    `SELECT 1 FROM PopUidMovedAway AS moved CROSS JOIN Preview AS letter ON ${IS_ONLY_COPY}
+     WHERE moved.accountId = ? LIMIT 1`,
+    accountId,
+  );
+
+/**
+ * Whether `keepOnlyCopies` has kept this letter, which its server lists again under another id. Then stores the new id, too, so
+ * that the letter is not fetched again.
+ */
+export function rememberIfOnlyCopy(store: Store, accountId: number, letter: ListedLetter): boolean {
+  const values = { accountId, ...letter };
+  const isKept = hasRow(
+    store,
+    `SELECT 1 FROM Preview AS letter CROSS JOIN PopUidMovedAway AS moved ON ${IS_ONLY_COPY}
+     WHERE letter.accountId = @accountId AND letter.messageId = @messageId AND letter.date = @date LIMIT 1`,
+    values,
+  );
+  if (isKept)
+    store.run(
+      `INSERT INTO PopUidMovedAway (accountId, popUID, messageId, date)
+       VALUES (@accountId, @popUID, @messageId, @date)`,
+      values,
+    );
+  return isKept;
+}
+
 export function getMessageDateByPopUID(store: Store, popUID: string, accountId: number): Date | undefined {
   // The ids of POP3 letters are unique within one mailbox only, so the account must match, too.
   const row = store.row<Pick<PreviewRow, 'date'>>(
-    'SELECT date FROM Preview WHERE accountId = ? AND popUID = ? ORDER BY id LIMIT 1',
-    accountId,
-    popUID,
+    `SELECT date FROM Preview WHERE accountId = @accountId AND popUID = @popUID
+     UNION ALL SELECT date FROM PopUidMovedAway WHERE accountId = @accountId AND popUID = @popUID LIMIT 1`,
+    { accountId, popUID },
   );
   return row?.date ? new Date(row.date) : undefined;
 }
@@ -75,6 +121,15 @@ export const getPOP3MessageUIDs = (store: Store, accountId: number): PopMessage[
   store.rows(
     `SELECT id, popUID FROM Preview WHERE accountId = ? AND popUID <> '' AND localMessage <> 1 ORDER BY id`,
     accountId,
+  );
+
+/** Whether `getPOP3MessageUIDs` returns a letter with this id. */
+export const hasCopyOnPopServer = (store: Store, popUID: string, accountId: number): boolean =>
+  hasRow(
+    store,
+    'SELECT 1 FROM Preview WHERE accountId = ? AND popUID = ? AND localMessage <> 1',
+    accountId,
+    popUID,
   );
 
 /** Letters of a POP3 account that earlier versions stored without a source. `restorePopLetters` fetches it. */

@@ -259,8 +259,8 @@ export const MAIL_TABLES = {
     indexes: { ruleretry_by_preview: ['previewId'] },
   },
   /**
-   * POP3 letters that were deleted here or moved to another account. They must not be fetched again if their server still has
-   * them.
+   * POP3 letters that were deleted here, moved to another account or kept as only copies. They must not be fetched again if their
+   * server still has them.
    */
   PopUidMovedAway: {
     columns: {

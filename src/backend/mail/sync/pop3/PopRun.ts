@@ -30,7 +30,7 @@ import { restorePopLetters } from './restorePopLetters';
 import { failedFetch, type FetchAndSaveResult } from '../saving/saveLetters';
 import type { SyncProgress } from '../notify/progress';
 import { runWaitingRules } from '../processing/runRules';
-import { remapPopUids } from './remapPopUids';
+import { identityOf, remapPopUids } from './remapPopUids';
 import { scheduleFolderRefresh } from '../notify/folderRefresh';
 
 export interface PopTask {
@@ -157,7 +157,7 @@ export class PopRun {
     const listed = getArrayOfObjectsWithUniqueKey('UID', await session.fetchMessages());
     this.listed = new Set(listed.map(({ UID }) => UID));
     const isKnown = (message: PopMessage) => this.isStored(message) || this.isRefused(message);
-    if (!listed.some(isKnown)) await remapPopUids(session, account.id, listed);
+    this.changed.push(...(await remapPopUids(session, account, listed, listed.findLast(isKnown))));
     // Stored letters that are missing in `listed` count as deleted on the server. New ones cannot be among them: the account is
     // locked, so no other sync has stored any since `listed` was fetched.
     const stored = fastSync ? [] : dataBase.getPOP3MessageUIDs(account.id);
@@ -221,8 +221,9 @@ export class PopRun {
         const isStored = this.isStored(message);
         if (!isStored && this.hasGoneOn && this.inVain.has(message.UID)) continue;
         const letter = isStored ? undefined : await fetchLetter(session, message, folder);
-        const isOld = letter ? await this.isOld(letter) : this.isStoredAsOld(message);
-        if (letter) yield letter;
+        const header = letter && (await headerIn(letter));
+        const isOld = letter ? this.isOld(header) : this.isStoredAsOld(message);
+        if (letter && !(header && this.isOnlyCopy(session, message, header))) yield letter;
         if (letter && ++fetched === fetchLast) return;
         oldInARow = isOld ? oldInARow + 1 : 0;
         if (oldInARow === MANY_IN_A_ROW) return;
@@ -240,10 +241,16 @@ export class PopRun {
   }
 
   /** Whether the letter is older than the account's `syncPeriod`. */
-  private async isOld(letter: Fetched): Promise<boolean> {
-    if ('error' in letter) return false;
-    const date = writtenOn(headerOf(await beginningOf(await wholeOf(letter), BEGINNING)));
+  private isOld(header: Buffer | undefined): boolean {
+    const date = header && writtenOn(header);
     return date !== undefined && Date.parse(date) < this.oldest;
+  }
+
+  /** Whether the letter stayed here as an only copy, and its server lists it again under another id. */
+  private isOnlyCopy(session: POPSession, message: PopMessage, header: Buffer): boolean {
+    const { id } = this.task.account;
+    const letter = identityOf(message, header);
+    return letter !== undefined && isServedBy(session, id) && dataBase.rememberIfOnlyCopy(id, letter);
   }
 
   private async store(session: POPSession, lot: LetterBatch<PopMessage>): Promise<void> {
@@ -307,7 +314,7 @@ export class PopRun {
       const letters = some.filter(({ id }) => !dataBase.getMessageIsLocal(id));
       const kept = letters.filter(({ popUID }) => areAllKept || isOfFormerServer(popUID!));
       const removed = letters.filter((letter) => !kept.includes(letter));
-      dataBase.transaction(() => kept.forEach(({ id }) => dataBase.setMessageIsLocal(id, true)));
+      dataBase.keepOnlyCopies(kept.map(({ id }) => id));
       await dataBase.removeMessages(removed.map(({ id }) => id));
       this.changed.push(...kept.map(({ popUID }) => popUID!));
       this.removed.push(...removed.map(({ popUID }) => popUID!));
@@ -331,6 +338,9 @@ export class PopRun {
     };
   }
 }
+
+const headerIn = async (letter: Fetched): Promise<Buffer | undefined> =>
+  'error' in letter ? undefined : headerOf(await beginningOf(await wholeOf(letter), BEGINNING));
 
 const fetchLetter = (session: POPSession, message: PopMessage, folder: string): Promise<Fetched> =>
   session.fetchMessage(message, folder).then(

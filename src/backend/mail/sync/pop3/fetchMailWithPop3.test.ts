@@ -212,38 +212,35 @@ it('fetches what the busy store had no time for with the next run, and tells of 
 });
 
 it.each([
-  ['EXPIRE 0', ['1']],
-  ['EXPIRE 30 USER', []],
+  ['EXPIRE 0', ['gone', 'there']],
+  ['EXPIRE 30 USER', ['there']],
 ])('keeps what has gone from a server only if that drops what was fetched: %s', async (policy, left) => {
   const { sync, set, stored, accountId } = await aPopAccount(`${policy.length}@x`);
-  const script: Record<string, string> = { RETR: '+OK\r\nSubject: 1\r\n\r\n1\r\n.' };
+  const script = { ...listing({ a: 'gone', b: 'there' }), CAPA: `+OK\r\nTOP\r\n${policy}\r\n.` };
   const { server: scripted, heard } = await serveScript('pop3', script);
   set({ imapPort: scripted.port });
-  script.CAPA = `+OK\r\nTOP\r\n${policy}\r\n.`;
   // With EXPIRE 0, the server would also delete a letter that could not be stored.
   vi.spyOn(dataBase, 'saveMessages').mockRejectedValueOnce(new Error('database or disk is full'));
   await sync(false);
-  expect(heard.includes('QUIT')).toBe(left.length === 0);
+  expect(heard.includes('QUIT')).toBe(left.length === 1);
   await sync(false);
-  const empty = '+OK\r\n.';
-  Object.assign(script, { STAT: '+OK 0 0', LIST: empty, UIDL: empty });
+  Object.assign(script, listing({ b: 'there' }));
   for (const _ of [1, 2]) expect((await sync(false)).result.status).toBe(true);
   expect(stored()).toEqual(left);
   expect(dataBase.getLocalMessages().filter((letter) => letter.accountId === accountId)).toHaveLength(
-    left.length,
+    left.length - 1,
   );
 });
 
 it('takes nothing away while its server has no time to say whether it drops what was fetched', async () => {
   const { sync, set, stored } = await aPopAccount('undecided@x');
-  const script: Record<string, string> = { RETR: '+OK\r\nSubject: 1\r\n\r\n1\r\n.' };
+  const script = listing({ a: 'gone', b: 'there' });
   const { server: scripted } = await serveScript('pop3', script);
   set({ imapPort: scripted.port });
   await sync(false);
-  const empty = '+OK\r\n.';
-  Object.assign(script, { STAT: '+OK 0 0', LIST: empty, UIDL: empty, CAPA: '-ERR [SYS/TEMP] later' });
+  Object.assign(script, listing({ b: 'there' }), { CAPA: '-ERR [SYS/TEMP] later' });
   expect((await sync(false)).result.status).toBe(false);
-  expect(stored()).toEqual(['1']);
+  expect(stored()).toEqual(['gone', 'there']);
   script.CAPA = '-ERR what';
   expect(await counts(sync(false))).toEqual([0, 1, 0]);
 });
@@ -397,6 +394,33 @@ it('gets the next letter of a machine that gives all of them one Message-ID, whe
   expect(stored()).toEqual(['scan 1', 'scan 2']);
 });
 
+it.each<[string, readonly Readonly<Record<string, string>>[]]>([
+  ['is emptied by another program', [{}, { c: 'new' }]],
+  ['is empty for a while', [{}, { c: 'new' }, { a: 'first', b: 'second', c: 'new' }]],
+  [
+    'moves, and gets its letters later',
+    [{}, { x: 'new' }, { x: 'new', y: 'first' }, { x: 'new', z: 'second' }],
+  ],
+  ['moves with some of its letters', [{ x: 'first' }, { x: 'first', y: 'new' }]],
+  ['is emptied except for a letter that was deleted here', [{ d: 'deleted' }, { d: 'deleted', c: 'new' }]],
+])('keeps each letter once when a mailbox %s', async (event, states) => {
+  const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount(`${event.length}event@x`);
+  const script = listing({ a: 'first', b: 'second', d: 'deleted' });
+  const { server: scripted, heard } = await serveScript('pop3', script);
+  set({ imapPort: scripted.port });
+  await sync(true);
+  vi.spyOn(PopDeletions.prototype, 'remove').mockResolvedValue(true);
+  const messagesToRemove = [{ id: idOf('deleted'), accountId, folderId: inbox, messageId: null }];
+  await deleteMessageFromBasket({ accountId, folderId: inbox, messagesToRemove });
+  for (const letters of states) {
+    Object.assign(script, listing(letters));
+    for (const isFast of [true, true, false, false])
+      expect((await sync(isFast)).result).toMatchObject({ status: true, suberrors: [], messagesRemoved: 0 });
+  }
+  expect(stored()).toEqual(['first', 'new', 'second']);
+  expect(heard.join()).not.toContain('DELE');
+});
+
 it('leaves a letter where a rule has put it while the user waited for the mailbox', async () => {
   const { sync, deliver, idOf, accountId, inbox } = await aPopAccount('ruled@x');
   const other = await anAccount('other@x');
@@ -416,26 +440,38 @@ it('leaves a letter where a rule has put it while the user waited for the mailbo
   expect(dataBase.getPreviewById(id)).toMatchObject({ folderId: other.folders.Archive, localMessage: 0 });
 });
 
-it('has each letter once after the account got another server, which uses the same ids', async () => {
-  const { sync, set, stored, accountId } = await aPopAccount('changed@x');
-  const old = await serveScript('pop3', listing({ 1: 'left behind', 2: 'taken along' }));
-  set({ imapPort: old.server.port });
-  await sync(true);
-  const script = listing({ 1: 'taken along', 2: 'new' });
-  const { server: scripted, heard } = await serveScript('pop3', script);
-  const [form] = fillAccountFromProfile([dataBase.getMailAccount(accountId)]);
-  const connection = form!.mailAccountConnectionParams;
-  const incoming = { ...connection.incoming, server: '127.0.0.1', port: String(scripted.port) };
-  const connectionParams = { ...form!, mailAccountConnectionParams: { ...connection, incoming } };
-  await dataBase.saveMailConnProfQuery({ connectionParams, editMode: true });
-  expect(await counts(sync(true))).toEqual([1, 0, 1]);
-  for (const _ of [1, 2]) expect(await counts(sync(false))).toEqual([0, 0, 0]);
-  expect(stored()).toEqual(['left behind', 'new', 'taken along']);
-  // The letters of the old server are still being moved to the new one, so none of them was deleted.
-  Object.assign(script, listing({ 1: 'taken along', 2: 'new', 3: 'left behind' }));
-  for (const _ of [1, 2]) await sync(false);
-  expect(heard).not.toContain('DELE 3');
-});
+it.each([
+  ['none', {}],
+  ['some', { 1: 'taken along' }],
+])(
+  'has each letter once after the account got another server with %s of them, and the first one again',
+  async (name, taken) => {
+    const { sync, set, stored, accountId } = await aPopAccount(`${name}@x`);
+    const first = await serveScript('pop3', listing({ 1: 'left behind', 2: 'taken along' }));
+    set({ imapPort: first.server.port });
+    await sync(true);
+    const changeServer = async (server: string, port: number) => {
+      const [form] = fillAccountFromProfile([dataBase.getMailAccount(accountId)]);
+      const connection = form!.mailAccountConnectionParams;
+      const incoming = { ...connection.incoming, server, port: String(port) };
+      const connectionParams = { ...form!, mailAccountConnectionParams: { ...connection, incoming } };
+      await dataBase.saveMailConnProfQuery({ connectionParams, editMode: true });
+    };
+    // Both servers use the same ids.
+    const script = listing({ ...taken, 2: 'new' });
+    const second = await serveScript('pop3', script);
+    await changeServer('127.0.0.1', second.server.port);
+    expect((await sync(true)).result).toMatchObject({ messagesRecieved: 1, messagesRemoved: 0 });
+    for (const _ of [1, 2]) expect(await counts(sync(false))).toEqual([0, 0, 0]);
+    // Letters of the first server are still being moved to the second one.
+    Object.assign(script, listing({ ...taken, 2: 'new', 3: 'left behind' }));
+    for (const _ of [1, 2]) expect(await counts(sync(false))).toEqual([0, 0, 0]);
+    await changeServer('localhost', first.server.port);
+    for (const isFast of [true, false, false]) expect(await counts(sync(isFast))).toEqual([0, 0, 0]);
+    expect(stored()).toEqual(['left behind', 'new', 'taken along']);
+    expect([...first.heard, ...second.heard].join()).not.toContain('DELE');
+  },
+);
 
 it('stores nothing more of a server that the account has just left', async () => {
   const { sync, set, stored, accountId } = await aPopAccount('left@x');

@@ -46,9 +46,12 @@ it.each([
     const { uidNext } = await session.folderStatusAsync('INBOX');
     return session.fetchMessagesByUIDAsync('INBOX', 1, uidNext);
   };
-  /** Deletes a letter as another mail program would, whether it was fetched or not. */
+  /**
+   * Deletes a letter as another mail program would, whether it was fetched or not. The first letter stays: if the server listed no
+   * stored letter, they would all be kept.
+   */
   const remove = async () => {
-    const shown = await listed();
+    const [, ...shown] = await listed();
     const { uid } = shown[below(shown.length)]!;
     const { messageId } = (await session.identifyManyAsync('INBOX', [uid]))[0]!;
     await session.deleteMessageAsync('INBOX', uid);

@@ -1,5 +1,6 @@
 import { messageIdOf } from '../../../../../platform/mail/mime/messageId';
 import type { PopMessage, POPSession } from '../../../../../platform/mail/pop3/POPSession';
+import type { MailAccountProfile } from '../../../../types/mailAccount';
 import type { ListedLetter } from '../../../database/messages/popMessages';
 import { dataBase } from '../../../singletons';
 import { headerOnServer } from '../../server/isSamePopLetter';
@@ -7,23 +8,52 @@ import { writtenOn } from '../../server/letterHeader';
 import { isServedBy } from '../accountRun';
 
 /**
- * Call this when a POP3 server lists no known id, because its mailbox was moved or restored. Finds stored letters by Message-ID
- * and date and stores their new ids, or else they would be fetched again.
+ * Handles a POP3 mailbox that lists none of the stored letters, because it was emptied, moved or restored. If no id is known,
+ * finds letters by Message-ID and date and stores their new ids, or else they would be fetched again. The other stored letters
+ * stay here as only copies; returns their former ids.
+ *
+ * Call this before new letters are fetched: afterwards, the server lists a stored letter, and the missing ones count as deleted.
  */
 export async function remapPopUids(
   session: POPSession,
-  accountId: number,
+  account: MailAccountProfile,
   listed: readonly PopMessage[],
-): Promise<void> {
-  // The account is new, or deletes fetched letters from the server, so none of the listed letters was fetched before.
-  if (dataBase.getPOP3MessageUIDs(accountId).length === 0) return;
+  newestKnown: PopMessage | undefined,
+): Promise<string[]> {
+  const { id } = account;
+  // Almost always, the newest known letter is stored, so that this costs a sync no time.
+  if (newestKnown && dataBase.hasCopyOnPopServer(newestKnown.UID, id)) return [];
+  const ids = new Set(listed.map(({ UID }) => UID));
+  const stored = dataBase.getPOP3MessageUIDs(id);
+  if (stored.some(({ popUID }) => ids.has(popUID!))) return [];
+  // If the account is new, or deletes fetched letters from the server, none of the listed letters was fetched before.
+  const mayHaveNewIds =
+    !newestKnown && (stored.length > 0 || (!account.eraseMailFromServer && dataBase.hasOnlyCopies(id)));
+  const letters = mayHaveNewIds ? await identify(session, listed) : [];
+  if (stored.length + letters.length === 0 || !isServedBy(session, id)) return [];
+  // Store everything at once. If a broken connection or a killed process left only some new ids stored, the next sync would fetch
+  // the other letters again, and delete those that the server lacks.
+  return dataBase.transaction(() => {
+    dataBase.setNewPopUids(id, letters);
+    const missing = dataBase.getPOP3MessageUIDs(id).filter(({ popUID }) => !ids.has(popUID!));
+    dataBase.keepOnlyCopies(missing.map((letter) => letter.id));
+    return missing.map(({ popUID }) => popUID!);
+  });
+}
+
+/** Reads the headers of the listed letters. Leaves out letters without a Message-ID or date. */
+async function identify(session: POPSession, listed: readonly PopMessage[]): Promise<ListedLetter[]> {
   const letters: ListedLetter[] = [];
   for (const message of listed) {
     const header = await headerOnServer(session, message);
-    const [messageId, date] = header ? [messageIdOf(header), writtenOn(header)] : [];
-    if (messageId && date) letters.push({ popUID: message.UID, messageId, date });
+    const letter = header && identityOf(message, header);
+    if (letter) letters.push(letter);
   }
-  // Store all ids at once. If a broken connection left only some of them known, the next sync would fetch the other letters
-  // again.
-  if (isServedBy(session, accountId)) dataBase.setNewPopUids(accountId, letters);
+  return letters;
+}
+
+/** Undefined if the letter has no Message-ID or no date. */
+export function identityOf({ UID: popUID }: PopMessage, header: Buffer): ListedLetter | undefined {
+  const [messageId, date] = [messageIdOf(header), writtenOn(header)];
+  return messageId && date ? { popUID, messageId, date } : undefined;
 }
