@@ -17,11 +17,14 @@ import { insertSeeds } from './seeds';
 import { readParam, writeParam } from './settings/userParams';
 import { hasRow } from './statements';
 import type { Store } from './Store';
+import { COUNT_THREADS } from './threads/threadParams';
 import { StoredStatements } from './triggers';
 import { getTableVersion, setTableVersion, TABLE_VERSION_CURRENT } from './versions';
 
 /** Set in `user_params` once `repairEarlierData` has run on the file, and in new files from the start. */
 const MENDED = 'earlierDataMended';
+/** Value of `MENDED`. With "1", the rows of conversations may still show a copy that `countThread` would no longer choose. */
+const ALL_MENDED = '2';
 
 /** Creates the tables of a new database, or upgrades an older one. Only for connections with the role `main`. */
 export function prepareFile(store: Store, connection: Sqlite.Database, file: string): void {
@@ -31,7 +34,7 @@ export function prepareFile(store: Store, connection: Sqlite.Database, file: str
     // earlier version.
     store.transaction(() => {
       store.run(createTable('user_params', TABLES.user_params));
-      writeParam(store, MENDED, '1');
+      writeParam(store, MENDED, ALL_MENDED);
       complete(store);
     });
     return;
@@ -61,7 +64,7 @@ export function prepareFile(store: Store, connection: Sqlite.Database, file: str
  */
 export const isPrepared = (store: Store): boolean =>
   getTableVersion(store, true) >= TABLE_VERSION_CURRENT &&
-  readParam(store, MENDED, true) !== undefined &&
+  readParam(store, MENDED, true) === ALL_MENDED &&
   missing(store).length === 0 &&
   isSearchPrepared(store) &&
   isRepeatedPrepared(store) &&
@@ -73,10 +76,12 @@ export const isPrepared = (store: Store): boolean =>
 /** Writes only what is missing, so that a current file is opened without waiting for other processes to finish writing. */
 function complete(store: Store): void {
   create(store, missing(store));
-  if (!readParam(store, MENDED, true))
+  const mended = readParam(store, MENDED, true);
+  if (mended !== ALL_MENDED)
     store.transaction(() => {
-      repairEarlierData(store);
-      writeParam(store, MENDED, '1');
+      if (mended) store.run(COUNT_THREADS);
+      else repairEarlierData(store);
+      writeParam(store, MENDED, ALL_MENDED);
     });
   // `prepareSearch` and `prepareRepeated` create triggers. If they came before `repairEarlierData`, the triggers would run for
   // each letter that it changes or deletes.

@@ -1,5 +1,5 @@
 import { FolderFlag, MessageFlag } from '../../../constants';
-import { LABEL_FOLDERS } from '../lists/repeated';
+import { LABEL_FOLDERS, REPEATING_FOLDER_FLAGS } from '../lists/repeated';
 import type { Store } from '../Store';
 
 /** The queries for the counters of a conversation read mostly an index, because some conversations have thousands of letters. */
@@ -7,12 +7,13 @@ import type { Store } from '../Store';
 export const IS_SEEN = `coalesce(allFlags, 0) & ${MessageFlag.MessageFlagSeen}`;
 const IS_LOCAL = 'coalesce(localMessage, 0) <> 0';
 
+const SENT_FOLDERS = `(SELECT id FROM Folder WHERE flags & ${FolderFlag.FolderFlagSentMail} <> 0)`;
+
 /**
  * SQL condition: the letter is a copy in a Sent folder, which is read from the start. If users write to themselves, this copy
  * must not make the received one count as read. Services with labels are left out, as all copies have the same flags there.
  */
-export const IS_SENT_COPY = `(folderId IN (SELECT id FROM Folder WHERE flags & ${FolderFlag.FolderFlagSentMail} <> 0)
-  AND folderId NOT IN ${LABEL_FOLDERS})`;
+export const IS_SENT_COPY = `(folderId IN ${SENT_FOLDERS} AND folderId NOT IN ${LABEL_FOLDERS})`;
 
 /**
  * The letters of a conversation, with columns that tell copies of a letter from other letters with its Message-ID: copies have
@@ -36,8 +37,15 @@ const LETTERS = `SELECT max(isLocal) AS isLocal, coalesce(max(isSeen) FILTER (WH
   FROM (SELECT *, ${IS_SEEN} AS isSeen, ${IS_LOCAL} AS isLocal, ${IS_SENT_COPY} AS isSentCopy FROM (${COPIES}))
   GROUP BY ${SAME_LETTER}`;
 
+const REPEATING_FOLDERS = `(SELECT id FROM Folder WHERE flags & ${REPEATING_FOLDER_FLAGS} <> 0)`;
+
+/**
+ * The newest letter of a conversation. The folder of its copy tells lists whether to name the sender or the recipients, so on
+ * services with labels, a copy in Sent comes before those in other folders.
+ */
 const LAST = `FROM Preview WHERE threadId = @threadId
-  ORDER BY date DESC, ${IS_SENT_COPY}, ${IS_SEEN} DESC, id DESC LIMIT 1`;
+  ORDER BY date DESC, folderId IN ${REPEATING_FOLDERS}, ${IS_SENT_COPY}, folderId IN ${SENT_FOLDERS} DESC,
+    ${IS_SEEN} DESC, id DESC LIMIT 1`;
 
 const COUNTERS = `(threadLength, unread, localMessagesCount) =
     (SELECT count(*), coalesce(sum(isSeen = 0), 0), coalesce(sum(isLocal), 0) FROM (${LETTERS})),

@@ -1,7 +1,8 @@
 import { expect, it, vi } from 'vitest';
 import { FolderFlag, MessageFlag } from '../../../constants';
+import { DataBase } from '..';
 import { eachMailStore } from '../eachMailStore.fixture';
-import { addAccount } from '../mailStore.fixture';
+import { addAccount, addAccountWith } from '../mailStore.fixture';
 
 const store = eachMailStore();
 
@@ -119,6 +120,31 @@ it('takes a letter to oneself from the inbox: among the sent ones it was always 
   expect(dataBase.getThreadById(threadId)).toMatchObject([{ id, isViewed: 0 }]);
   dataBase.saveFlagsIntoDatabase({ accountId, folderId: folders.INBOX, previewId: id!, isViewed: true });
   expect(row(threadId)).toMatchObject({ unread: 0 });
+});
+
+it('shows a conversation by the sent copy of its newest letter on services with labels, also when stored earlier', async () => {
+  const { FolderFlagInbox, FolderFlagStarred, FolderFlagSentMail, FolderFlagAllMail } = FolderFlag;
+  const { accountId, folders } = addAccountWith(store.dataBase, 'olga@b.ru', {
+    ...{ INBOX: FolderFlagInbox, Starred: FolderFlagStarred, Sent: FolderFlagSentMail },
+    ...{ Contracts: 0, All: FolderFlagAllMail },
+  });
+  const answer = {
+    accountId,
+    messageId: 'answer',
+    references: ['question'],
+    date: '2024-03-06T10:00:00.000Z',
+  };
+  const { INBOX: _, ...shown } = folders;
+  const [question, , sent] = await store.saveThreaded(
+    { accountId, folderId: folders.INBOX, messageId: 'question' },
+    ...Object.values(shown).map((folderId) => ({ ...answer, folderId })),
+  );
+  const threadId = threadOf(question!);
+  expect(row(threadId)).toMatchObject({ threadLength: 2, endId: sent });
+  store.dataBase.run('UPDATE Thread SET endId = ?', question!);
+  store.dataBase.run(`UPDATE user_params SET value = '1' WHERE name = 'earlierDataMended'`);
+  new DataBase({ file: store.file }).close();
+  expect(row(threadId)).toMatchObject({ endId: sent });
 });
 
 it('renews folders, addresses and counters when a letter leaves, and ends with the last one', async () => {
