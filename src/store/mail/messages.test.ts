@@ -193,10 +193,12 @@ it.each<[string, string, boolean, string[], string[], string[], string[]?]>([
   const account = { id: 1, mailAccountConnectionParams: { mail: 'own@A' }, mailAccountSafetyParams: {} };
   store.dispatch(mailAccountsActions.saveMailAccount([account as MailAccountRecord]));
   const people = { From, To, Cc: ['gleb@a'], Bcc: ['eva@a'] };
-  const letter = { ...initNewMessage({ Message_ID: 'question@a', profileId: 1 }), ...people };
+  const question = initNewMessage({ Message_ID: 'question@a', profileId: 1 });
+  const letter = { ...question, ...people, In_Reply_To: 'offer@a' };
   await store.dispatch(replyToMessage('/mail', letter, replyToOne));
   const [draft] = Object.values(messages().messageDrafts);
   expect([draft!.message.To, draft!.message.Cc, draft!.message.Bcc]).toEqual(lists.slice(0, 3));
+  expect(draft!.message.References).toEqual(['offer@a', 'question@a']);
 });
 
 it('tells a sender once that his letter was read, also for a tab that has not heard of that yet', async () => {

@@ -77,6 +77,29 @@ describe('letters that rules write', () => {
     expect(unsigned!.htmlBody).toMatch(/<br \/><br \/><\/p>$/);
   });
 
+  it('join the conversation only when somebody answers them, also those of another computer', async () => {
+    setRules(anna, autoReply);
+    await write(['anna@office.ru'], 'Встреча', 'Message-ID: <meeting@x>');
+    await synchronize();
+    const ours = await sentByAnna('Встреча');
+    const head = ['Message-ID: <phone@x>', 'From: Анна <Anna@office.ru>', 'Auto-Submitted: auto-replied'];
+    const content = Buffer.from([...head, 'References: <meeting@x>', 'Subject: Phone', '', 'x'].join('\r\n'));
+    await anna.session.appendMessageAsync('Sent', { content }, 0);
+    await synchronizeAllMailAccounts(false);
+    const theirs = await sentByAnna('Phone');
+    const question = (await inFolder(anna, 'INBOX')).stored.find(
+      ({ messageId }) => messageId === 'meeting@x',
+    );
+    const threads = () =>
+      [question, ours, theirs].map((letter) => dataBase.getMessagePreviewInfoById(letter!.id)!.threadId);
+    expect(new Set(threads()).size).toBe(3);
+    await write(['anna@office.ru'], 'Re: Встреча', `References: <meeting@x> <${ours!.messageId}>`);
+    await synchronize();
+    const [asked, answered, apart] = threads();
+    expect(answered).toBe(asked);
+    expect(apart).not.toBe(asked);
+  });
+
   it('go out later, and once, when their server takes none for a while', async () => {
     const [rule] = setRules(anna, autoReply);
     await write(['anna@office.ru'], 'Отпуск');

@@ -53,7 +53,8 @@ function toPreview(letter: WrittenLetter, folderId: number): MessagePreview {
     bcc: people(nonEmptyAddresses(params.message.Bcc)),
     messageId: header.messageID,
     inReplyTo: header.inReplyTo[0] ?? '',
-    references: header.references,
+    // As in `letterRecord`, an automatic letter joins no conversation until somebody answers it.
+    references: header.extraHeaders?.['Auto-Submitted'] ? [] : header.references,
     folderId,
     UID: 0,
     popUID: '',

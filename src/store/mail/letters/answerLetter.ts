@@ -36,6 +36,8 @@ export const replyToMessage =
     const hasOnlyCopies = !letter.To?.some(Boolean) && letter.Cc.length + letter.Bcc.length > 0;
     const goesOn = authors.every(isOwn) && (others.length > 0 || hasOnlyCopies);
     const isForOne = replyToOne && !(goesOn && hasOnlyCopies);
+    // Some letters have only In-Reply-To, and automatic ones from the user are stored without References.
+    const earlier = letter.References.length > 0 ? letter.References : [letter.In_Reply_To ?? ''];
     const answer: NewLetter = {
       askedIn,
       profileId,
@@ -44,7 +46,7 @@ export const replyToMessage =
       Bcc: isForOne ? [] : letter.Bcc,
       Subject: withPrefix('Re:', letter.Subject),
       In_Reply_To: letter.Message_ID,
-      References: [...letter.References, letter.Message_ID ?? ''].filter(Boolean),
+      References: [...earlier, letter.Message_ID ?? ''].filter(Boolean),
       ...protectionOf([letter]),
       ...(await quoteLetters([letter], false)),
     };

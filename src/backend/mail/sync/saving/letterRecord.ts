@@ -1,8 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import type { LetterSource } from '../../../../../platform/mail/mime/LetterSource';
+import type { MessageHeader } from '../../../../../platform/mail/mime/readMessage';
 import type { ParsedMessage } from '../../../../../platform/mail/parseMessage';
 import { FolderFlag } from '../../../../constants';
+import { getEmail } from '../../../../shared/mail/addresses';
 import type { MessagePreview } from '../../../../types/messagePreview';
+import { dataBase } from '../../../singletons';
 import { sourceRecord } from '../../letters/sourceRecord';
 import { storedTexts } from '../../letters/storedTexts';
 import { addressesToString } from '../../sessions/addressesToString';
@@ -15,6 +18,14 @@ export interface Arrival extends Pick<
 > {
   readonly folderFlags: number;
 }
+
+/**
+ * Whether a program has sent the letter from the account's own address (RFC 3834). Without its References, such a letter joins no
+ * conversation until somebody answers it, so that no conversation ends with the user's absence notice.
+ */
+const isOwnAutomaticLetter = (header: MessageHeader, accountId: number): boolean =>
+  /^(?!no\b)./i.test(header.extraHeaderValueForName('Auto-Submitted')) &&
+  getEmail(header.from).toLowerCase() === dataBase.getMailAccount(accountId).email?.toLowerCase();
 
 const toBit = (isOn: boolean): number => (isOn ? 1 : 0);
 
@@ -38,7 +49,7 @@ export function letterRecord(source: LetterSource, letter: ParsedMessage, arriva
     bcc: addressesToString(header.bcc),
     messageId: header.messageID || randomUUID(),
     inReplyTo: header.inReplyTo[0] ?? '',
-    references: header.references,
+    references: isOwnAutomaticLetter(header, arrival.accountId) ? [] : header.references,
     plainText,
     htmlBody,
     tag: 0,
