@@ -1,13 +1,17 @@
 import { groupByKey } from '../../../shared/lists';
+import { causeInWords } from '../../../shared/text/causeInWords';
 import type { MailOperationResult } from '../../../types/mailResults';
 import type { MailProcessingRule } from '../../../types/mailRules';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
-import { messageOf } from '../../failure';
+import { isErrorMsg, messageOf } from '../../failure';
 import { dataBase } from '../../singletons';
 import { moveMessagesToAnotherAccount, movingMessagesToFolders } from '../letters/moveMessages';
-import { reasonsOf } from '../sending/AutomaticSender';
 import type { LetterOfAccount } from './ruledLetter';
 import type { RuleFailure } from './ruleFailures';
+
+/** Returns the cause alone. After the name of a failed function and a colon, the window would leave it out. */
+const causeOf = (error: unknown): string =>
+  (isErrorMsg(error) ? causeInWords(error) : undefined) ?? messageOf(error);
 
 /** Moves letters to the folder that a rule names. Letters that could not be moved are retried later if the folder exists. */
 export async function moveToFolder(
@@ -16,7 +20,7 @@ export async function moveToFolder(
 ): Promise<readonly RuleFailure[]> {
   const { moveToFolderId: targetFolderId = 0 } = action;
   const ids = letters.map(({ id }) => id);
-  const cause = await moveAll(ids, targetFolderId).then(() => undefined, reasonsOf);
+  const cause = await moveAll(ids, targetFolderId).then(() => undefined, causeOf);
   if (cause === undefined) return [];
   const places = dataBase.getMessagePlaces(ids);
   const left = dataBase.getFolderById(targetFolderId).name
@@ -51,7 +55,7 @@ async function moveAll(previewIds: readonly number[], targetFolderId: number): P
     }
   }
   sendMessageToRenderer('autoSyncMail', { data: results.map((result) => ({ ...result, suberrors: [] })) });
-  const reasons = results.flatMap(({ suberrors }) => suberrors.map(messageOf));
+  const reasons = results.flatMap(({ suberrors }) => suberrors.map(causeOf));
   if (reasons.length > 0 || results.some(({ status }) => !status))
     throw new Error(['Ошибка при перемещении письма.', ...new Set(reasons)].join(' '));
 }

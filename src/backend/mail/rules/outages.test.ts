@@ -45,7 +45,9 @@ it('moves later on what a server did not move, unless the user has done so himse
   for (const subject of ['Left', 'Filed']) await write(['anna@office.ru'], subject);
   await synchronize();
   expect(await subjectsIn('Archive')).toEqual([]);
-  expect(told()).toEqual([expect.stringMatching(/попробует ещё раз.*Нет соединения/s)]);
+  expect(told()).toEqual([
+    'Через несколько минут программа попробует ещё раз. Ошибка при перемещении письма. Нет соединения',
+  ]);
   away.mockRestore();
   const filed = (await inFolder(anna, 'INBOX')).stored.find(({ subject }) => subject === 'Filed')!;
   await dataBase.moveMessages([{ previewId: filed.id }], { folderId: Trash, makeLocal: true });
