@@ -1,6 +1,7 @@
 import { fieldValue, splitEntity, structuredField } from '../../../../platform/mail/mime/fields';
 import { wholeOf } from '../../../../platform/mail/mime/LetterSource';
 import { letterSource } from '../letters/letterSource';
+import { arrivalDate } from '../sync/processing/allowedRuleActions';
 import { throwIfServerUnreachable } from './throwIfServerUnreachable';
 
 /** What the headers of a letter say about its sender (RFC 3834) and date. */
@@ -11,6 +12,8 @@ export interface AutomationHeaders {
   readonly isBulk: boolean;
   /** The Date header, unchanged; empty if there is none. */
   readonly date: string;
+  /** Undefined if no header tells it. */
+  readonly arrivedOn?: Date;
 }
 
 export async function readAutomationHeaders(previewId: number): Promise<AutomationHeaders> {
@@ -28,5 +31,6 @@ export async function readAutomationHeaders(previewId: number): Promise<Automati
       fieldValue(entity.fields, 'list-id') !== '' ||
       fieldValue(entity.fields, 'return-path') === '<>',
     date: fieldValue(entity.fields, 'date'),
+    arrivedOn: arrivalDate((name) => fieldValue(entity.fields, name)),
   };
 }

@@ -100,6 +100,21 @@ describe('letters that rules write', () => {
     expect(apart).not.toBe(asked);
   });
 
+  it('answer stored letters of the last week, while older ones are only passed on', async () => {
+    const old = new Date(Date.now() - 8 * ONE_DAY).toUTCString();
+    await write(['anna@office.ru'], 'Offer 1', `Date: ${old}`);
+    await write(['anna@office.ru'], 'Offer 2');
+    await synchronize();
+    const forward = { autoForward: true, autoForwardRecipients: [{ email: 'vera@office.ru' }] };
+    const conditions: RuleCondition[] = [{ type: 'subject', value: 'Offer', contacts: [] }];
+    const rule = aRule({ conditions, action: { ...autoReply, ...forward } });
+    const { accountId } = anna;
+    dataBase.setMailProcessingRules(accountId, [rule]);
+    await mailRuleFunctions.applyRulesToIncoming({ accountId, rules: [rule] });
+    const subjects = service.smtp.letters.map(({ source }) => /^Subject: (.*)\r$/m.exec(String(source))?.[1]);
+    expect(subjects.sort()).toEqual(['Fwd: Offer 1', 'Fwd: Offer 2', 'Offer 2']);
+  });
+
   it('go out later, and once, when their server takes none for a while', async () => {
     const [rule] = setRules(anna, autoReply);
     await write(['anna@office.ru'], 'Отпуск');

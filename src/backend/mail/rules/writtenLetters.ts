@@ -11,6 +11,7 @@ import { dataBase } from '../../singletons';
 import { letterSource } from '../letters/letterSource';
 import { ENCRYPTED_TEXT } from '../letters/storedTexts';
 import { newAutomaticId, signaturePictures, type AutomaticLetter } from '../sending/AutomaticSender';
+import { isFromLastWeek } from '../sync/processing/allowedRuleActions';
 import { readAutomationHeaders } from './readAutomationHeaders';
 import { readAllAttachments } from './saveAttachments';
 import type { RuledLetter } from './ruledLetter';
@@ -18,8 +19,8 @@ import type { RuledLetter } from './ruledLetter';
 const bareAddress = (entry: string | null): string => getEmail(entry ?? '').toLowerCase();
 
 /**
- * Returns the answers to a letter: one from each account of the user that its To header names. Automatic letters, bulk mail and
- * letters from the user get no answer.
+ * Returns the answers to a letter: one from each account of the user that its To header names. Automatic letters, bulk mail,
+ * letters from the user and letters older than a week get no answer.
  */
 export async function answersTo(letter: RuledLetter, action: RuleAction): Promise<AutomaticLetter[]> {
   const accounts = new Map(
@@ -27,8 +28,8 @@ export async function answersTo(letter: RuledLetter, action: RuleAction): Promis
   );
   const sender = bareAddress(letter.from);
   if (!sender || accounts.has(sender)) return [];
-  const { isAutomatic, isBulk } = await readAutomationHeaders(letter.id);
-  if (isAutomatic || isBulk) return [];
+  const { isAutomatic, isBulk, arrivedOn } = await readAutomationHeaders(letter.id);
+  if (isAutomatic || isBulk || !isFromLastWeek(arrivedOn)) return [];
   const recipients = new Map((letter.to ?? '').split(', ').map((entry) => [bareAddress(entry), entry]));
   const Message_ID = newAutomaticId();
   return [...recipients].flatMap(([address, recipient]) => {

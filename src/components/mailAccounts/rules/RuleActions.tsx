@@ -175,6 +175,7 @@ export function RuleActions({
           <div>
             <Typography variant="caption" color="textSecondary">
               Начнется, когда вы уйдете с этой вкладки
+              {action.autoReply && '. Автоматический ответ – только на письма за последнюю неделю'}
             </Typography>
           </div>
         )}

@@ -35,6 +35,10 @@ export type RulesMay = 'nothing' | 'sort' | 'write';
 
 const WEEK_MS = 7 * 24 * 3_600_000;
 
+/** Whether a letter is new enough for an answer. `date` is its arrival date. */
+export const isFromLastWeek = (date: Date | undefined): boolean =>
+  !date || date.getTime() > Date.now() - WEEK_MS;
+
 /**
  * Returns what rules may do with a letter that was just stored. Old letters get no replies, and outside the inbox they stay where
  * the user has put them. Letters without a UID, as from POP3 servers, are judged by their date.
@@ -48,5 +52,5 @@ export function allowedRuleActions(
   if (folderFlags & REPEATING_FOLDER_FLAGS) return 'nothing';
   const isInInbox = (folderFlags & FolderFlag.FolderFlagInbox) !== 0;
   if (UID ? lastUid === 0 || UID <= lastUid : !isInInbox) return isInInbox ? 'sort' : 'nothing';
-  return !date || date.getTime() > Date.now() - WEEK_MS ? 'write' : 'sort';
+  return isFromLastWeek(date) ? 'write' : 'sort';
 }
