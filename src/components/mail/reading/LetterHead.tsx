@@ -37,8 +37,8 @@ const Head = styled('header')(({ theme: { look, palette, typography } }) => ({
   '& .line': { display: 'flex', alignItems: 'center', gap: 10, minHeight: 24 },
   '& .sender': { all: 'unset', minWidth: 0, fontWeight: 600, cursor: 'pointer' },
   '& .sender:focus-visible': { outline: `${look.focus.width}px solid ${look.focus.color}` },
-  // Even beside a long name, the address is shown up to its end, because the end of a domain tells who owns it.
-  '& .address': { flexShrink: 0, maxWidth: '60%', overflowWrap: 'anywhere', color: palette.text.secondary },
+  // The address is shown up to its end, because the end of a domain tells who owns it.
+  '& .address': { overflowWrap: 'anywhere', color: palette.text.secondary },
   '& .signer': { color: palette.text.secondary },
   '& .warning': { display: 'flex', gap: 6, margin: '2px 0', color: look.status.warning.text },
   '& .warning.bad': { color: look.status.bad.text },
@@ -121,14 +121,14 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
               <EllipsisText>{name}</EllipsisText>
             </button>
           </AddressPopover>
-          {strangers.length > 0 && (
-            <span className="address">{exposeLookalikeDomains(strangers.join(', '))}</span>
-          )}
           <time>{letterTime(Date)}</time>
           {letter.localMessage && !letter.isUnfiled && <LocalOnlyNote letter={letter} />}
           <MessageSecurityBadge letter={letter} />
           {isOwn && (enableDeliveryReport || enableReadReport) && <ReportStatusPopover letter={letter} />}
         </div>
+        {strangers.length > 0 && (
+          <div className="address">{exposeLookalikeDomains(strangers.join(', '))}</div>
+        )}
         {signer && <EllipsisText className="signer">{signer}</EllipsisText>}
         {warning && (
           <p className={`warning ${verdict.status}`}>
