@@ -1,7 +1,8 @@
 import { type RefObject, useEffect, useState } from 'react';
 import { LETTER_WIDTH } from '../../constants/appearance';
-import { parseRecipient } from '../../shared/mail/addresses';
 import { getRenderItemCount } from '../../shared/toolbar';
+import { selectShownAs } from '../../store/mail/drafts/peopleByAddress';
+import { useAppSelector } from '../../store/state';
 
 const LONGEST_NAME = 48;
 /** Added on each side of a name. Both together are the space for the avatar and the button that removes the recipient. */
@@ -21,15 +22,17 @@ export function useFittingChips(line: RefObject<HTMLElement | null>, entries: re
     observer.observe(element);
     return () => observer.disconnect();
   }, [line]);
-  const count = getRenderItemCount({
-    parentRef: { clientWidth },
-    list: entries.slice(0, MOST_IN_LINE).map((entry) => ({
-      text: parseRecipient(entry).shown.slice(0, LONGEST_NAME),
-      padding: PADDING_PX,
-    })),
-    gap: GAP_PX,
-    menuComponentWidth: MORE_PX,
-    letterWidth: LETTER_WIDTH.B2,
-  });
+  const count = useAppSelector((state) =>
+    getRenderItemCount({
+      parentRef: { clientWidth },
+      list: entries.slice(0, MOST_IN_LINE).map((entry) => ({
+        text: selectShownAs(state, entry).slice(0, LONGEST_NAME),
+        padding: PADDING_PX,
+      })),
+      gap: GAP_PX,
+      menuComponentWidth: MORE_PX,
+      letterWidth: LETTER_WIDTH.B2,
+    }),
+  );
   return Math.max(count, 1);
 }

@@ -37,12 +37,13 @@ export function getEmail(recipient?: string): string {
  * Parses a recipient or sender: '"Анна Белова" <anna@office.ru>' has the name "Анна Белова". Without a name, the address is used.
  *
  * `shown` is the text to display. If the name contains another address, `shown` begins with the real one, so that a false address
- * cannot hide it.
+ * cannot hide it. `withAddress` always does.
  */
 export function parseRecipient(entry: string): {
   readonly name: string;
   readonly email: string;
   readonly shown: string;
+  readonly withAddress: string;
 } {
   const email = getEmail(entry);
   const [open, close] = [entry.indexOf('<'), entry.lastIndexOf('>')];
@@ -54,8 +55,8 @@ export function parseRecipient(entry: string): {
   const words = plain(entry).split(/[\s<>"'(),;]+/);
   const isMasked = words.some((word) => word.includes('@') && word !== plain(email));
   const address = exposeLookalikeDomains(email);
-  if (name === email) return { name, email, shown: address };
-  return { name, email, shown: isMasked ? `${address} (${name})` : name };
+  const withAddress = name === email ? address : `${address} (${name})`;
+  return { name, email, shown: isMasked || name === email ? withAddress : name, withAddress };
 }
 
 /**

@@ -13,6 +13,7 @@ import {
 } from '../../../shared/mail/letterVerdict';
 import { senderName } from '../../../shared/mail/senderName';
 import { showDirectionMarks } from '../../../shared/text/showDirectionMarks';
+import { selectIsNameEnough } from '../../../store/mail/drafts/peopleByAddress';
 import { useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
 import type { MailMessage } from '../../../types/mailMessage';
@@ -24,7 +25,6 @@ import { LocalOnlyNote } from '../../letter/marks/LocalOnlyNote';
 import { MessageSecurityBadge } from '../../letter/marks/MessageSecurityBadge';
 import { ReportStatusPopover } from '../../letter/marks/ReportStatusPopover';
 import { PersonAvatar } from '../list/PersonAvatar';
-import { selectKnownPeople } from '../list/rowPeople';
 import { AddressPopover } from './AddressPopover';
 import { allRecipients, recipientsInFull, recipientsInShort } from './people';
 
@@ -95,12 +95,14 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
   // If the letter has several authors, the avatar and the address card are those of the first one.
   const [author = ''] = authorsOf(From);
   const email = getEmail(author);
-  const known = useAppSelector(selectKnownPeople);
-  // If the sender is not a contact, the address is shown too, because anyone can write the name of a contact before their own
-  // address.
-  const strangers = authorsOf(From)
-    .map(getEmail)
-    .filter((address) => !isOwn && !known.has(address.toLowerCase()) && !name.includes(address));
+  // Anyone can write the name of a contact before their own address.
+  const addresses = useAppSelector((state) =>
+    authorsOf(From)
+      .filter((one) => !isOwn && !selectIsNameEnough(state, one))
+      .map((one) => exposeLookalikeDomains(getEmail(one)))
+      .filter((address) => !name.includes(address))
+      .join(', '),
+  );
   const verdict = letterVerdict(letter, useAppSelector(selectIsProviderMissing));
   const signer = letter.isSigned && signerInWords(verdict);
   // An encrypted letter (`isDecrypted`) must be decrypted (`decryptStatus`) before anything can be said about its signature.
@@ -126,9 +128,7 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
           <MessageSecurityBadge letter={letter} />
           {isOwn && (enableDeliveryReport || enableReadReport) && <ReportStatusPopover letter={letter} />}
         </div>
-        {strangers.length > 0 && (
-          <div className="address">{exposeLookalikeDomains(strangers.join(', '))}</div>
-        )}
+        {addresses && <div className="address">{addresses}</div>}
         {signer && <EllipsisText className="signer">{signer}</EllipsisText>}
         {warning && (
           <p className={`warning ${verdict.status}`}>

@@ -240,11 +240,49 @@ export function selectNameAt(state: RootState, contact: ContactEntry, email: str
   return meant && isSameName(fullNameOf(meant), wordsOf(whole)) ? name : whole;
 }
 
-/** Returns how the composer shows a recipient: by the name of their contact or, if no contact is found, as in the letter. */
-export function selectShownAs(state: RootState, entry: string): string {
+/** The words of a name in a fixed order, because people write the surname first or last. */
+const keyOfName = (name: string): string => wordsOf(name).toSorted().join(' ');
+
+/** The name of a contact with and without the middle name, as `keyOfName` returns them. */
+const nameKeysOf = (contact: ContactEntry): readonly string[] =>
+  Array.from(new Set([nameOf(contact), titleOf(contact)]), keyOfName);
+
+const selectNameKeys = createSelector(
+  [selectKeptContacts],
+  (contacts): ReadonlySet<string> => new Set(contacts.flatMap(nameKeysOf)),
+);
+
+/**
+ * Whether the name of a person in a letter may be shown without the address. A contact must have the address, and the name must not
+ * be that of other contacts only.
+ */
+export function selectIsNameEnough(state: RootState, entry: string): boolean {
+  const people = selectPeopleAt(state, getEmail(entry));
+  if (people.length === 0) return false;
+  const key = keyOfName(parseRecipient(entry).name);
+  return people.some((contact) => nameKeysOf(contact).includes(key)) || !selectNameKeys(state).has(key);
+}
+
+/** The name of a recipient: that of their contact or, if no contact is found, the one in the letter. */
+export function selectRecipientName(state: RootState, entry: string): string {
   const { email, shown } = parseRecipient(entry);
   const { contact } = selectAddressee(state, entry);
   if (!contact) return shown;
   const isShared = selectSharedNames(state).has(nameOf(contact));
   return (isShared ? wholeNameOf(contact) : selectNameAt(state, contact, email)) || shown;
+}
+
+/**
+ * Returns how the composer shows a recipient: by name or, if the name does not tell whose address it is, with the address first,
+ * because long texts are cut off at the end.
+ */
+export function selectShownAs(state: RootState, entry: string): string {
+  const { email, withAddress } = parseRecipient(entry);
+  const isTold =
+    selectAddressee(state, entry).contact !== undefined ||
+    selectIsNameEnough(state, entry) ||
+    state.mailAccounts.mailAccounts.some(
+      ({ mailAccountConnectionParams: { mail } }) => mail.toLowerCase() === email.toLowerCase(),
+    );
+  return isTold ? selectRecipientName(state, entry) : withAddress;
 }

@@ -303,15 +303,28 @@ it.each([
   },
 );
 
-it('shows the name in the letter, unless the contact is the same person', () => {
+it.each([
+  ['eve@b.ru', 'Ева Белова'],
+  ['"Белова Ева Львовна" <eve@b.ru>', 'Ева Белова'],
+  ['"Ева" <eve@b.ru>', 'Ева Белова'],
+  ['"Олег" <eve@b.ru>', 'Олег'],
+  ['"БЕЛОВ,  Борис" <eve@b.ru>', 'eve@b.ru (БЕЛОВ,  Борис)'],
+  ['"Борис Ильич Белов" <eve@b.ru>', 'eve@b.ru (Борис Ильич Белов)'],
+  ['"Борис Белов" <Boris@home.ru>', 'Борис Белов'],
+  ['"Борис Белов" <boris@evil.ru>', 'boris@evil.ru (Борис Белов)'],
+  ['"Олег" <oleg@b.ru>', 'oleg@b.ru (Олег)'],
+  ['oleg@b.ru', 'oleg@b.ru'],
+  ['"Борис Белов" <A@b.ru>', 'Борис Белов'],
+])('shows a name alone only if it does not hide whose address it is: %s', (entry, shown) => {
   const { store, know } = aLetter();
   know(AddressBookType.cardDav, { id: '1', name: 'Гостев', email: 'eve@b.ru' });
+  know(AddressBookType.local, eve, { ...boris, id: '3' });
+  expect(selectShownAs(store.getState(), entry)).toBe(shown);
+});
+
+it('finds the contact of an address, whatever name a received letter has', () => {
+  const { store, know } = aLetter();
   know(AddressBookType.local, eve);
-  const shown = ['eve@b.ru', '"Белова Ева Львовна" <eve@b.ru>', '"Ева" <eve@b.ru>', '"Олег" <eve@b.ru>'].map(
-    (entry) => selectShownAs(store.getState(), entry),
-  );
-  expect(shown).toEqual(['Ева Белова', 'Ева Белова', 'Ева Белова', 'Олег']);
-  // A received letter may spell the name differently.
   expect(selectPersonOf(store.getState(), '"Eve Belova" <eve@b.ru>')?.name).toBe('Ева');
 });
 

@@ -28,7 +28,7 @@ import {
   ownersOf,
   selectAddressee,
   selectPeopleAt,
-  selectShownAs,
+  selectRecipientName,
   titleInView,
   titleOf,
   withoutAddress,
@@ -117,7 +117,7 @@ interface Recipient {
   readonly name: NameWords;
   /** The name with all that contacts and certificates add to it; empty if there is none. */
   readonly fullName: NameWords;
-  /** The name shown in the composer. */
+  /** See `selectRecipientName`. Stored agreements contain it. */
   readonly shown: string;
   readonly contact?: ContactEntry;
   /** Names of the people who may be meant, chosen so that they differ. */
@@ -142,7 +142,7 @@ function selectRecipient(state: RootState, entry: string): Recipient {
     candidates && eachPerson(candidates).map((candidate) => selectTellingName(state, candidate, email));
   return {
     ...{ email, name, fullName, contact },
-    shown: selectShownAs(state, entry),
+    shown: selectRecipientName(state, entry),
     candidates: names?.toSorted((a, b) => a.localeCompare(b, 'ru')),
   };
 }
