@@ -136,12 +136,12 @@ it('asks once who is meant by a shared address, and once about a certificate of 
     await page.keyboard.press('Escape');
     await page.getByRole('textbox', { name: 'Тема' }).fill('Договор');
     await button('Отправить').click();
-    await page.getByText('Адрес eva@b.ru есть у нескольких контактов.').waitFor();
-    expect(await dialog.getByRole('button', { name: 'Зашифровать' }).isDisabled()).toBe(true);
-    await dialog.getByRole('radio', { name: 'Ева Белова' }).check();
-    await dialog.getByRole('button', { name: 'Зашифровать' }).click();
   };
   await write();
+  await page.getByText('Адрес eva@b.ru есть у нескольких контактов.').waitFor();
+  expect(await dialog.getByRole('button', { name: 'Зашифровать' }).isDisabled()).toBe(true);
+  await dialog.getByRole('radio', { name: 'Ева Белова' }).check();
+  await dialog.getByRole('button', { name: 'Зашифровать' }).click();
   await page
     .getByText('Для получателя Ева Белова (eva@b.ru) есть только сертификат «Иванов Иван».')
     .waitFor();
@@ -154,6 +154,8 @@ it('asks once who is meant by a shared address, and once about a certificate of 
   await button('Новое сообщение').click();
   await write();
   await to().waitFor({ state: 'detached' });
+  const recipients = town.smtp.letters.map(({ source }) => /^To: .*$/m.exec(source.toString())?.[0]);
+  expect(recipients).toEqual([expect.stringMatching(/^To: .+ <eva@b.ru>/), recipients[0]]);
 });
 
 it('draws of thousands of recipients those near the line that is in view', async () => {

@@ -14,6 +14,7 @@ import {
   type RecipientChoice,
   type SendQuestion,
 } from '../../store/mail/drafts/checkBeforeSending';
+import { choiceOf } from '../../store/mail/drafts/recipientCertificates';
 import { storePasted } from '../../store/mail/drafts/insertedPictures';
 import { fingerprintAsShown } from '../../store/mail/drafts/fingerprintAsShown';
 import {
@@ -165,7 +166,8 @@ export function MessageComposer() {
     await send({ ...agreed, isEmpty: EMPTY_LETTER.subject });
   }
 
-  function choose({ recipient }: RecipientChoice, name: string): void {
+  function choose({ recipient, candidates }: RecipientChoice, name: string): void {
+    void saveAgreements([choiceOf(recipient, candidates, name)]);
     const by = personWithAddress(name, getEmail(recipient));
     dispatch(messagesActions.replaceRecipient({ index, entry: recipient, by }));
     void send(answers);

@@ -7,7 +7,7 @@ import { contactsSlice } from '../../contacts/contactsSlice';
 import { createAppStore } from '../../createAppStore';
 import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccountsSlice';
 import { messagesActions, messagesSlice } from '../messagesSlice';
-import { resolveRecipientCertificates } from './recipientCertificates';
+import { choiceOf, resolveRecipientCertificates } from './recipientCertificates';
 import { openNewLetter } from './openNewLetter';
 import { selectPersonOf, selectShownAs } from './peopleByAddress';
 import { addRecipients, certificateOfAccount } from './recipients';
@@ -266,6 +266,21 @@ it('asks who is meant only if the most trusted address book has several people w
   expect(await find()).toEqual([{ found: [], candidates: ['Белов Борис Ильич', 'Жуков Глеб'] }]);
   know(AddressBookType.local, at('3', 'Борис Белов'), at('4', 'Белов Борис'));
   expect(await find()).toEqual([{ found: ['valid 3', 'valid 4', 'valid 1'] }]);
+});
+
+it('asks once who is meant, until the contacts with the address change', async () => {
+  const { know, find } = aLetter('home@b.ru');
+  const family = ['Ева', 'Глеб', 'Пётр'].map((name) => ({
+    ...{ id: name, name, email: 'home@b.ru' },
+    certificates: [aCertificate(`valid ${name}`, 'home@b.ru', name)],
+  }));
+  know(AddressBookType.local, ...family.slice(0, 2));
+  const candidates = ['Глеб', 'Ева'];
+  expect(await find()).toEqual([{ found: [], candidates }]);
+  agreed.add(choiceOf('HOME@b.ru', candidates, 'Ева').join());
+  expect(await find()).toEqual([{ found: ['valid Ева'] }]);
+  know(AddressBookType.local, ...family);
+  expect(await find()).toEqual([{ found: [], candidates: [...candidates, 'Пётр'] }]);
 });
 
 it('tells people of the same name apart by their certificates', async () => {

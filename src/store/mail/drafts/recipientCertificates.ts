@@ -45,6 +45,8 @@ export interface DoubtfulCertificate {
 /** The certificates that a letter is encrypted with for one of its recipients. Without any, it cannot be sent. */
 export interface EncryptedFor {
   readonly recipient: string;
+  /** The recipient with the name that the user has chosen for an earlier letter. It replaces `recipient` when the letter is sent. */
+  readonly named?: string;
   readonly certificates: readonly PkiItem[];
   readonly doubt?: DoubtfulCertificate;
   /** Names of contacts who share the address: the user has to say which of them is meant. */
@@ -146,6 +148,24 @@ function selectRecipient(state: RootState, entry: string): Recipient {
     candidates: names?.toSorted((a, b) => a.localeCompare(b, 'ru')),
   };
 }
+
+/** What the user agrees to by choosing one of the `candidates` who share the address of a recipient. */
+export function choiceOf(recipient: string, candidates: readonly string[], chosen: string): Agreement {
+  const { name, email } = parseRecipient(recipient);
+  const written = wordsOf(withoutAddress(name)).join(' ');
+  return ['chooseRecipient', written, comparable(email), chosen, ...candidates];
+}
+
+/** Returns the recipient with the name that the user has chosen for an earlier letter; undefined if they have chosen none. */
+const findNamed =
+  (entry: string): AppThunk<Promise<string | undefined>> =>
+  async (_dispatch, getState) => {
+    const { candidates = [], email } = selectRecipient(getState(), entry);
+    const agreed = await Promise.all(candidates.map((name) => isAgreed(choiceOf(entry, candidates, name))));
+    const [chosen, another] = candidates.filter((_, place) => agreed[place]);
+    // Two composers may have asked at the same time, and got different answers.
+    return chosen !== undefined && another === undefined ? personWithAddress(chosen, email) : undefined;
+  };
 
 /**
  * A certificate is the recipient's if two of three things fit: it is stored on a contact with their name, it names the address,
@@ -253,7 +273,8 @@ export const resolveRecipientCertificates =
     if (!draft?.encrypt) return [];
     const entries = recipientsOf(draft);
     const people = await dispatch(readPeople(entries));
-    const recipients = entries.map((entry) => selectRecipient(getState(), entry));
+    const named = await Promise.all(entries.map((entry) => dispatch(findNamed(entry))));
+    const recipients = entries.map((entry, place) => selectRecipient(getState(), named[place] ?? entry));
     const held = people.map((some) =>
       some.flatMap((contact) =>
         (contact.certificates ?? []).filter(hasSupportedKeyAlgorithm).map((certificate) => ({
@@ -281,7 +302,8 @@ export const resolveRecipientCertificates =
         isUsable({ certificate, answer: answers.get(certificate) }),
       );
       const readable = ofAccount ? [ofAccount] : inStore;
-      return { recipient: entries[place]!, ...choose(recipient, people[place]!, checked, readable) };
+      const entry = { recipient: entries[place]!, named: named[place] };
+      return { ...entry, ...choose(recipient, people[place]!, checked, readable) };
     });
     const isSettled = ({ doubt }: EncryptedFor) => doubt && isAgreed(doubt.agreement);
     const settled = await Promise.all(found.map(isSettled));

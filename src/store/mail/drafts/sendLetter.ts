@@ -115,14 +115,14 @@ const send =
 
 /**
  * Sends a letter and resolves to whether it was sent. A letter that is being sent, or was sent, is not sent again. If the user
- * closes the tab before everything is ready, `visit` is aborted and the letter is not sent. `encryptedFor` holds the checked
+ * closes the tab before everything is ready, `visit` is aborted and the letter is not sent. `found` holds the checked
  * certificates.
  */
 export const sendLetter =
   (
     index: string,
     route: string,
-    encryptedFor: readonly EncryptedFor[] = [],
+    found: readonly EncryptedFor[] = [],
     visit = tabSignal(route),
   ): AppThunk<Promise<boolean>> =>
   async (dispatch, getState) => {
@@ -132,6 +132,9 @@ export const sendLetter =
       dispatch(notifyFailure(MAIL_ROUTE, [notice]));
       return false;
     }
+    for (const { recipient: entry, named: by } of found)
+      if (by) dispatch(messagesActions.replaceRecipient({ index, entry, by }));
+    const encryptedFor = found.map((one) => ({ ...one, recipient: one.named ?? one.recipient }));
     const letter = dispatch(readLetter(index));
     if (!letter) return false;
     // The user may have added recipients or ticked "Зашифровать" while the certificates were checked.
