@@ -37,14 +37,14 @@ export async function answerService(
       const reason = messageOf(error).replace(/^sendPOSTRequest: /, '');
       throw new NotDelivered(isAnswered(command) ? `${unsure}. ${reason}` : reason);
     });
+    const refusal = refusalIn(data);
+    if (refusal) throw new NotDelivered(`${service} не принял ответ: ${refusal}`);
     if (isRedirect(statusCode)) {
       throw new NotDelivered(
         `${service} не принял ответ, а направил на другую страницу (${statusCode}), возможно, для входа`,
       );
     }
     if (!isSuccess(statusCode)) throw new NotDelivered(`${service} не принял ответ (${statusCode})`);
-    const refusal = refusalIn(data);
-    if (refusal) throw new NotDelivered(`${service} не принял ответ: ${refusal}`);
   };
   await waitForService(command, url, send, { isResult: true });
 }

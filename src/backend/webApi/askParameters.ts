@@ -25,9 +25,14 @@ export async function askParameters(
 
 const LONGEST_REASON = 300;
 
-/** Returns the error message in a service's response, which may have any HTTP status. Empty if there is none. */
+/**
+ * Returns the error message in a service's response, which may have any HTTP status. Empty if there is none. Colons become
+ * commas, because `causeInWords` may cut a text at a colon.
+ */
 export const refusalIn = (answer: unknown): string =>
-  asText(asRecord(asRecord(answer).error).message).slice(0, LONGEST_REASON);
+  asText(asRecord(asRecord(answer).error).message)
+    .replace(/:\s+/g, ', ')
+    .slice(0, LONGEST_REASON);
 
 /** Does not follow redirects to other servers, because the user has only allowed this one. */
 async function askService(command: Command, method: string, diagnostics: object): Promise<unknown> {

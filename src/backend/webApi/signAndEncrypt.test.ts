@@ -139,6 +139,11 @@ it('has the files of a service signed, and gives back what came of them', async 
 it.each<[string, (response: ServerResponse) => void, string]>([
   ['refuses them', (response) => response.writeHead(500).end(), 'не принял ответ (500)'],
   [
+    'says why it refuses them',
+    (response) => response.writeHead(409).end('{"error":{"message":"Error: order 5 is closed"}}'),
+    'не принял ответ: Error, order 5 is closed',
+  ],
+  [
     'asks for a login',
     (response) => response.writeHead(302, { location: '/login' }).end(),
     'направил на другую страницу (302)',

@@ -67,7 +67,7 @@ const ACCOUNT_PREFIX = /^.* \(email: [^\s,]*, id: \d+\) /;
  * unless the sentence matches `ASKS_FOR_MORE`.
  */
 const CONTINUATION = /^([а-яё\d«/]|[A-Z]:[\\/])/;
-const ASKS_FOR_MORE = /(отвечает|отказала)$/;
+const ASKS_FOR_MORE = /(отвечает|отказала|не принял ответ)$/;
 /** Error number at the end of mail errors: ". Code error: 5". */
 const STATUS = /\. Code( error)?(: \d+)?$/;
 
