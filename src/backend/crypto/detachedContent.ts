@@ -1,7 +1,13 @@
 import { access, constants, stat } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 import { cms, membersOf } from '../../../platform/crypto';
-import { beforeAllExtensions, beforeLastExtension, hasSignatureExtension, withoutCounter } from '../files';
+import {
+  beforeAllExtensions,
+  beforeLastExtension,
+  hasSignatureExtension,
+  moveCounterBeforeExtensions,
+  withoutCounter,
+} from '../files';
 import { loadAsyncPromise, verifyAsyncPromise } from './OstrelCryptoAPI';
 
 /** Returns the document beside a detached signature: "report.pdf" for "report.pdf.sig". */
@@ -66,7 +72,7 @@ async function findDetachedContent(
   if (namesake) return namesake;
   const areThere = await Promise.all(others.map(isReadable));
   const nearest = others.filter((_, index) => areThere[index]).slice(0, 1);
-  const expectedName = basename(signaturePath, extname(signaturePath));
+  const expectedName = moveCounterBeforeExtensions(basename(signaturePath, extname(signaturePath)));
   const decrypted = nearest.find((path) => !isNumbered && basename(path) === expectedName);
   if (decrypted) return decrypted;
   const likely = [...(await likelyDocuments(signaturePath)), ...nearest];

@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import {
   appendFileSync,
+  copyFileSync,
   mkdirSync,
   mkdtempSync,
   readFileSync,
@@ -378,11 +379,18 @@ describe('the document of a detached signature', () => {
     // The signature fits the second file, but the window would show the first one as signed.
     expect((await among(join(folder, 'один.pdf'), elsewhere))[0]).not.toHaveProperty('originalFile');
     expect(await among(join(folder, 'нет.pdf'), elsewhere)).toMatchObject([{ originalFile: elsewhere }]);
-    const changed = join(mkdtempSync(join(folder, 'x')), 'один(1).pdf');
-    writeFileSync(changed, 'Другой договор');
-    const [broken] = await among(changed);
-    expect(broken).toMatchObject({ isValid: false, originalFile: changed });
-    expect(broken).not.toHaveProperty('isOtherParams');
+    const downloaded = join(folder, 'один.pdf (1).sig');
+    copyFileSync(path, downloaded);
+    for (const [signature, name] of [
+      [path, 'один(1).pdf'],
+      [downloaded, 'один (1).pdf'],
+    ] as const) {
+      const changed = join(mkdtempSync(join(folder, 'x')), name);
+      writeFileSync(changed, 'Другой договор');
+      const [broken] = await operations.getSignProps(signature, '', undefined, { others: [changed] });
+      expect(broken).toMatchObject({ isValid: false, originalFile: changed });
+      expect(broken).not.toHaveProperty('isOtherParams');
+    }
     expect(await check(path, elsewhere)).toMatchObject([
       { isValid: true, originalFile: elsewhere, timestamps: [{ Type: 1, StampIsValid: true }] },
     ]);

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { copyFileSync, mkdirSync, mkdtempSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join, sep } from 'node:path';
 import { beforeAll, expect, it } from 'vitest';
@@ -63,6 +63,20 @@ it('opens a file that was encrypted twice down to its document', async () => {
   renameSync(`${filePath}.enc`, `${filePath}.enc.enc`);
   const ofOthers = await reverseProcess([`${filePath}.enc.enc`], 'twice', false, false);
   expect(shown(ofOthers)).toEqual([['приказ.txt.enc.enc', 'приказ.txt.enc', 'приказ.txt (final)'], []]);
+});
+
+it.each([
+  ['archived.zip (1).enc', 'archived (1).zip'],
+  ['Договор (1).pdf.enc', 'Договор (1).pdf'],
+  ['план (2).enc', 'план (2)'],
+  ['a.b(1).enc', 'a(1).b'],
+  ['Отчёт 3.5 (1).docx.enc', 'Отчёт 3.5 (1).docx'],
+  ['Отчёт 3.5 (1).enc', 'Отчёт 3.5 (1)'],
+])('finds in %s, as browsers call a second download, %s', async (name, inside) => {
+  const path = join(folder, name);
+  copyFileSync(attached!, path);
+  const { data } = await reverseProcess([path], 'downloads', false, true);
+  expect(data.map((file) => file.name)).toEqual([name, inside]);
 });
 
 it('takes a file apart down to its document, or by one step', async () => {

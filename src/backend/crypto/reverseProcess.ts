@@ -4,7 +4,14 @@ import { TEMP_DIR } from '../../constants/paths';
 import type { ErrorMsg, ServiceResult } from '../../types/errors';
 import type { ResultFileInfo } from '../../types/processing';
 import { asErrorMsg, failure } from '../failure';
-import { getFileInfo, isDirectory, isFileArchived, isFileEncrypted, tempSubfolder } from '../files';
+import {
+  getFileInfo,
+  isDirectory,
+  isFileArchived,
+  isFileEncrypted,
+  moveCounterBeforeExtensions,
+  tempSubfolder,
+} from '../files';
 import { decryptFile } from './decryptFile';
 import { isSignature } from './isSignature';
 import { IS_DETACHED, unsignFile } from './unsignFile';
@@ -74,10 +81,11 @@ async function takeApart(
 }
 
 /**
- * "договор.pdf.sig" contains "договор.pdf". For "...sig", the result would be "..", which is a folder, so the dots are replaced.
+ * "договор.pdf.sig" contains "договор.pdf", and the second download "договор.pdf (1).sig" contains "договор (1).pdf". For
+ * "...sig", the result would be "..", which is a folder, so the dots are replaced.
  */
 function nameInside(path: string): string {
-  const name = basename(path, extname(path));
+  const name = moveCounterBeforeExtensions(basename(path, extname(path)));
   return /^\.+$/.test(name) ? name.replaceAll('.', '-') : name;
 }
 

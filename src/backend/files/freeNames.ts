@@ -27,6 +27,14 @@ export function withoutExtensions(path: string): string {
   return stem;
 }
 
+/** Moves the number that a browser has added at the end: "договор.pdf (1)" becomes "договор (1).pdf". */
+export function moveCounterBeforeExtensions(name: string): string {
+  const [counter] = LAST_COUNTERS.exec(name) ?? [''];
+  const own = name.slice(0, name.length - counter.length);
+  const stem = withoutExtensions(own);
+  return stem + counter + own.slice(stem.length);
+}
+
 /** "договор.pdf.sig" becomes "договор(1).pdf.sig". */
 export const beforeAllExtensions: Naming = (path, count) => {
   const stem = withoutExtensions(path);

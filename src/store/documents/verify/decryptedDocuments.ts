@@ -5,6 +5,12 @@ import { allNodes, type Nodes } from './reverseNode';
 /** Removes the number of a duplicate: "договор(1).pdf.sig" is the second signature of "договор.pdf". */
 const withoutNumbers = (path: string): string => path.replace(/ ?\(\d+\)(?=\.[^/\\]*$|$)/g, '');
 
+/**
+ * Removes the extension of a signature, but keeps the number that a browser has added after it: the document of
+ * "договор.pdf.sig (1)" is expected at "договор.pdf (1)".
+ */
+const withoutSignatureExtension = (path: string): string => path.replace(/\.[^./\\]*?( ?\(\d+\))?$/, '$1');
+
 const isEncrypted = (path: string): boolean => isFileEncrypted(extensionOf(path));
 
 interface Expected {
@@ -30,12 +36,12 @@ export function decryptedDocuments(nodes: Nodes): (signature: string) => Expecte
   }
   return (signature) => {
     const place = placeOf.get(signature);
-    const document = withoutExtension(place ?? signature);
+    const document = withoutSignatureExtension(place ?? signature);
     const places = [document, withoutNumbers(document)];
     const own = decrypted.get(document);
     if (own !== undefined) return { places, documents: [own] };
     // An encrypted signature may belong to a document that is not encrypted, so also look beside the encrypted signature.
-    const candidates = [place && document, decrypted.get(withoutNumbers(document))];
+    const candidates = [place && withoutExtension(place), decrypted.get(withoutNumbers(document))];
     return { places, documents: candidates.filter((path) => path !== undefined) };
   };
 }

@@ -167,6 +167,17 @@ it('checks a signature only when its document, encrypted separately, is decrypte
   expect(asked()).toHaveLength(2);
   calls[2]!.die();
   await vi.waitFor(() => expect(asked()[2]).toMatchObject({ filepath: alone.path }));
+  // Names that a browser gives to second downloads.
+  store.dispatch(addFileToReverseTab(R, [aFile('/а.pdf.sig (1).enc')]));
+  store.dispatch(addFileToReverseTab(R, [aFile('/а.pdf (1).enc')]));
+  tell(3, [aFile('/tmp/3/а (1).pdf.sig')]);
+  tell(4, [aFile('/tmp/4/а (1).pdf')]);
+  await vi.waitFor(() =>
+    expect(asked().at(-1)).toMatchObject({
+      filepath: '/tmp/3/а (1).pdf.sig',
+      decrypted: ['/tmp/4/а (1).pdf'],
+    }),
+  );
 });
 
 it('checks a signature against the document that was encrypted without it, for as long as that is there', async () => {
