@@ -5,6 +5,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { aService } from '../../src/backend/webApi/service.fixture';
 import { INFORMATION_MAIL } from '../../src/constants/build';
+import { choosePowerOfAttorney } from './choosePowerOfAttorney';
 import { startMailServers } from './startMailServers';
 import { getOwnCertificate } from './ownCertificate';
 import { callWorker } from './requests';
@@ -64,6 +65,7 @@ it('leads from a contract over its signature to a letter, and from the letter to
   await page.getByRole('switch', { name: 'Подписать' }).click();
   await page.getByPlaceholder('Выбрать сертификаты').fill('Ёлкина');
   await page.getByRole('option').filter({ hasText: 'Ёлкина' }).click();
+  await choosePowerOfAttorney(station, page);
   await press('Выполнить');
   await press('Подтверждаю');
   await page.getByRole('heading', { level: 1, name: 'Операция выполнена успешно' }).waitFor();
@@ -77,6 +79,7 @@ it('leads from a contract over its signature to a letter, and from the letter to
   await press('Получить письма');
   await seen('Подписанный договор').first().dblclick();
   await seen('договор.txt.sig').waitFor();
+  await seen('мчд.xml.sig').waitFor();
   await press('Действия: договор.txt.sig');
   await choose('Проверка и расшифрование');
   await page.getByRole('heading', { level: 1, name: 'Проверка и расшифрование' }).waitFor();

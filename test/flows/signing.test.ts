@@ -6,6 +6,7 @@ import { PDFDocument } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { openssl, testWorld } from '../../platform/crypto/test/openssl';
+import { choosePowerOfAttorney } from './choosePowerOfAttorney';
 import { dropFiles } from './dropFiles';
 import { getOwnCertificate } from './ownCertificate';
 import { askMain, callWorker } from './requests';
@@ -186,26 +187,10 @@ it('signs thousands of files while others work goes on, until the tab is closed 
 
 it('says of a chosen power of attorney when its principal has been revoked since', async () => {
   const { issuer } = testWorld();
-  const principal = issuer.issue({ subject: '/CN=Доверитель' });
   const at = (name: string) => join(station.home, name);
-  const answerDialog = (path: string) => writeFileSync(at('dialog.json'), JSON.stringify([path]));
-  const text = '<Доверенность><Срок ДатаКонДовер="2999-01-31"/></Доверенность>';
-  writeFileSync(at('мчд.xml'), `<?xml version="1.0" encoding="utf-8"?>${text}`);
-  const keys = ['-signer', principal.certificateFile, '-inkey', principal.keyFile];
-  const files = ['-in', at('мчд.xml'), '-out', at('мчд.xml.sig'), '-certfile', issuer.certificateFile];
-  openssl(['cms', '-sign', '-binary', '-outform', 'DER', ...files, ...keys]);
-
   await openSignTab();
   await page.getByRole('switch', { name: 'Подписать' }).click();
-  await press('Выбрать доверенность');
-  answerDialog(at('мчд.xml'));
-  await page.getByRole('button', { name: /^Добавить доверенность/ }).click();
-  await page.getByRole('button', { name: 'Удалить доверенность' }).waitFor();
-  answerDialog(at('мчд.xml.sig'));
-  await page.getByRole('button', { name: /^Добавить файл подписи/ }).click();
-  await page.getByText('Действительна', { exact: true }).waitFor();
-  await press('Добавить');
-  await page.getByText('Файл доверенности').waitFor({ state: 'detached' });
+  const principal = await choosePowerOfAttorney(station, page);
   await page.getByText('мчд.xml').filter({ visible: true }).hover();
   await page.getByText('Действительна', { exact: true }).waitFor();
   writeFileSync(at('отзыв.crl'), issuer.revocationListWith(principal, []));
@@ -226,7 +211,6 @@ it('says of a chosen power of attorney when its principal has been revoked since
     data.find((item) => item.hash === hash)!,
   );
   await panel.getByText('Действительна', { exact: true }).waitFor();
-  rmSync(at('dialog.json'));
   await page.keyboard.press('Escape');
 });
 

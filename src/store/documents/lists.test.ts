@@ -3,7 +3,7 @@ import type { DocumentFileEntry, ProcessSettings } from '../../types/documents';
 import { createAppStore } from '../createAppStore';
 import { signProfilesSlice } from '../signProfiles/signProfilesSlice';
 import { documentsActions, documentsSlice } from './documentsSlice';
-import { selectProcessedDocuments } from './lists';
+import { powerOfAttorneyFor, selectProcessedDocuments } from './lists';
 import type { RunSnapshot } from './run/run';
 import { signatureVerdict } from './signatureVerdict';
 
@@ -87,6 +87,31 @@ describe('a result tab lists', () => {
   it('nothing when the archive has failed: signatures without it go with the tab', () => {
     expect(shownAfter({ sign: true, archiving: true }, {}, false, [])).toEqual([]);
   });
+});
+
+it.each<[string, RunSnapshot['operations'], ProcessSettings, string, string[]]>([
+  [
+    'a signature: once, though each folder has a copy',
+    { sign: true },
+    {},
+    'z.txt.sig',
+    ['/a/м.xml', '/a/м.xml.sig'],
+  ],
+  ['no document that is sent without its signature', { sign: true }, {}, 'z.txt', []],
+  ['nothing encrypted', { sign: true, encrypt: true }, {}, 'z.txt.sig', []],
+  ['no archive that holds it', { sign: true }, { separateArchivesForSignResults: true }, 'z.txt.sig', []],
+])('the power of attorney goes along with %s', (_, operations, settings, name, paths) => {
+  const order = { key: '1', files: [], operations, settings, pathToFileStorage: '' };
+  const copies = ['/a', '/b'].flatMap((dirname) =>
+    ['м.xml', 'м.xml.sig'].map((file) => aFile(file, { path: `${dirname}/${file}`, dirname, isMCHD: true })),
+  );
+  const results = [
+    aFile('z.txt.sig', { isFinal: true, signProps: [{ isValid: true }] }),
+    aFile('z.txt', { isOriginalFile: true }),
+    ...copies,
+  ];
+  const chosen = results.filter((file) => file.name === name);
+  expect(powerOfAttorneyFor(chosen, order, results).map(({ path }) => path)).toEqual(paths);
 });
 
 it.each([

@@ -98,6 +98,22 @@ export const isBundled = ({ operations, settings }: RunSnapshot): boolean =>
     (operations.sign && operations.encrypt && settings.signType === 'detached'),
   );
 
+/**
+ * Returns the power of attorney and its signatures from `results` if the `chosen` ones must be sent with them. Archives already
+ * contain these files, and with encrypted results they would be sent unencrypted.
+ */
+export function powerOfAttorneyFor(
+  chosen: DocumentList,
+  order: RunSnapshot,
+  results: DocumentList = NONE,
+): DocumentList {
+  const isSigned = chosen.some(({ isFinal, signProps }) => isFinal && signProps);
+  if (!isSigned || order.operations.encrypt || isBundled(order)) return NONE;
+  const copies = results.filter(({ isMCHD }) => isMCHD);
+  // Each folder with results has its own copies of the same files.
+  return copies.filter(({ dirname }) => dirname === copies[0]!.dirname);
+}
+
 /** Default order of results. */
 export const BY_NAME: SortParams = { sortBy: 'name', sortDirection: 'ASC' };
 

@@ -1,7 +1,7 @@
 import { Archive, Copy, FileCheck2, FileOutput, ScrollText, Signature } from 'lucide-react';
 import { withMail } from '../../../shared/withMail';
 import { documentsActions } from '../../../store/documents/documentsSlice';
-import { isBundled, type ShownDocuments } from '../../../store/documents/lists';
+import { isBundled, powerOfAttorneyFor, type ShownDocuments } from '../../../store/documents/lists';
 import { openFilesInTab, openSignTab, openVerifyTab } from '../../../store/documents/openTabs';
 import type { Run } from '../../../store/documents/run/run';
 import { saveListedFiles } from '../../../store/documents/saveListedFiles';
@@ -31,7 +31,14 @@ export function ResultToolbar({ run, shown, failed }: ResultToolbarProps) {
   const areAttorneysShown = useAppSelector(({ documents }) => Boolean(documents.showMCHDFiles[route]));
   const hasTicks = useAppSelector(({ documents }) => Boolean(documents.idsOfCheckedDocuments[route]?.length));
   const chosen = useChosenFiles(shown);
-  const { open, send } = useFileActions(chosen, documentsOf);
+  const { open } = useFileActions(chosen);
+  const results = useAppSelector(({ documents }) => documents.processedFiles[route]);
+  const powerOfAttorney = powerOfAttorneyFor(chosen, order, results);
+  const { send } = useFileActions(
+    // Each result folder may have a copy of the power of attorney, but only one is sent.
+    powerOfAttorney.length > 0 ? chosen.filter(({ isMCHD }) => !isMCHD) : chosen,
+    async (files) => [...(await documentsOf(files)), ...powerOfAttorney],
+  );
   const isRunning = state !== 'finished';
   // If nothing is ticked and the selected document has failed, all failed documents are tried again.
   const triesAgain = !hasTicks && chosen.some((file) => failed.includes(file));
