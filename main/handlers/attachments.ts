@@ -1,7 +1,7 @@
 import { chmod, mkdtemp } from 'node:fs/promises';
 import { basename } from 'node:path';
-import { addInlineAttachmentForMessage } from '../../src/backend/messages/addInlineAttachmentForMessage';
-import { takeInlineImages } from '../../src/backend/messages/takeInlineImages';
+import { addInlineAttachmentForMessage } from '../../src/backend/mail/pictures/addInlineAttachmentForMessage';
+import { takeInlineImages } from '../../src/backend/mail/pictures/takeInlineImages';
 import { failure, isErrorMsg, messageOf } from '../../src/backend/failure';
 import { getFileInfo, MAIL_TEMP_DIRS } from '../../src/backend/files';
 import { dataBase } from '../../src/backend/singletons';

@@ -15,13 +15,13 @@ export interface VCardProperty {
 /** The properties in their order, without BEGIN, VERSION and END. */
 export type VCard = readonly VCardProperty[];
 
-/** RFC 6350: the values of these properties are URIs. Only commas are escaped, see `escapeAddress`. */
+/** RFC 6350: the values of these properties are URIs. Only commas are escaped, see `escapeUriCommas`. */
 const URI_PROPERTIES = new Set(
   'CALADRURI CALURI FBURL IMPP KEY LOGO MEMBER PHOTO RELATED SOUND SOURCE UID URL'.split(' '),
 );
 
 /** RFC 6350 allows commas in a URI, but some servers cut it off at the first unescaped one. All readers accept the escape. */
-export const escapeAddress = (address: string): string => address.replace(/,/g, '\\,');
+export const escapeUriCommas = (address: string): string => address.replace(/,/g, '\\,');
 
 const escape = (text: string): string => text.replace(/\r?\n/g, '\n').replace(/[\\,;\n]/g, escapeOne);
 const escapeOne = (character: string): string => (character === '\n' ? '\\n' : `\\${character}`);
@@ -38,7 +38,7 @@ export function property(
   text: string,
   parameters: VCardProperty['parameters'] = {},
 ): VCardProperty {
-  return { name, parameters, value: URI_PROPERTIES.has(name) ? escapeAddress(text) : escape(text) };
+  return { name, parameters, value: URI_PROPERTIES.has(name) ? escapeUriCommas(text) : escape(text) };
 }
 
 /** Builds N, ADR and ORG properties. Empty components keep their place. */

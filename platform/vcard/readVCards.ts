@@ -1,8 +1,8 @@
 import { isUtf8 } from 'node:buffer';
 import { decode } from 'iconv-lite';
 import { Charsets } from '../text/Charsets';
-import { gatherLines, type Head, type RawProperty } from './gatherLines';
-import { escapeAddress, type VCard, type VCardProperty } from './VCard';
+import { unfoldLines, type Head, type RawProperty } from './unfoldLines';
+import { escapeUriCommas, type VCard, type VCardProperty } from './VCard';
 
 /**
  * Reads cards of versions 2.1 to 4.0 and converts them to 4.0. A damaged line does not affect the rest of its card or other
@@ -11,7 +11,7 @@ import { escapeAddress, type VCard, type VCardProperty } from './VCard';
 export function readVCards(source: Uint8Array | string): VCard[] {
   const whole = typeof source === 'string' ? source : decodeWhole(source);
   const reader = whole === undefined ? bytesReader(source as Uint8Array) : textReader(whole);
-  const cards = gatherLines(reader.text, reader.plain).map((card) =>
+  const cards = unfoldLines(reader.text, reader.plain).map((card) =>
     card.map((one) => toProperty(one, reader)),
   );
   if (cards.length === 0) throw new Error('В файле нет ни одной карточки vCard');
@@ -84,7 +84,7 @@ function toProperty({ head, pieces }: RawProperty, reader: Reader): VCardPropert
   const { name, group, encoding, mediaType } = head;
   const value =
     mediaType && isData(written, encoding)
-      ? escapeAddress(`data:${mediaType};base64,${written.replace(/[ \t]/g, '')}`)
+      ? escapeUriCommas(`data:${mediaType};base64,${written.replace(/[ \t]/g, '')}`)
       : valueOf(written, head, reader);
   // The value of an unknown property stays base64, so the parameter that says so must stay, too.
   const parameters =

@@ -1,6 +1,6 @@
 import type { AddressBookType, SyncOrder } from '../constants/addressBooks';
 import type { ErrorMsg } from './errors';
-import type { Moment } from './fileInfo';
+import type { DateOrIso } from './fileInfo';
 import type { PkiItem } from './pkiItem';
 
 /** An e-mail address or telephone number of a contact. */
@@ -30,7 +30,7 @@ export interface LocalContact {
   readonly city?: string | null;
   readonly region?: string | null;
   readonly postIndex?: string | null;
-  readonly birthday?: Moment | null;
+  readonly birthday?: DateOrIso | null;
   readonly note?: string | null;
   readonly photo?: string | null;
   readonly certificates?: readonly PkiItem[] | null;

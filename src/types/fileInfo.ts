@@ -1,5 +1,5 @@
 /** A `Date`, or its ISO string after the record was sent to another process. */
-export type Moment = Date | string;
+export type DateOrIso = Date | string;
 
 export interface FileInfo {
   readonly path: string;
@@ -8,10 +8,10 @@ export interface FileInfo {
   readonly dirname: string;
   /** The last extension with its dot, or an empty string. */
   readonly extname: string;
-  readonly mtime: Moment;
-  readonly atime: Moment;
-  readonly ctime: Moment;
-  readonly birthtime: Moment;
+  readonly mtime: DateOrIso;
+  readonly atime: DateOrIso;
+  readonly ctime: DateOrIso;
+  readonly birthtime: DateOrIso;
   /**
    * The file is temporary or a stored attachment, and is deleted with its tab or letter. Results must not be saved beside it.
    */
@@ -22,6 +22,6 @@ export interface FileInfo {
 export interface FileFacts {
   readonly path: string;
   readonly size?: number;
-  readonly mtime?: Moment;
-  readonly ctime?: Moment;
+  readonly mtime?: DateOrIso;
+  readonly ctime?: DateOrIso;
 }

@@ -1,4 +1,4 @@
-import type { Moment } from './fileInfo';
+import type { DateOrIso } from './fileInfo';
 
 export interface MessageAttachment {
   readonly previewId: number;
@@ -54,7 +54,7 @@ export interface MailAttachmentEntry {
   readonly dirname: string;
   readonly extname: string;
   /** Date of the letter. */
-  readonly birthtime: Moment;
+  readonly birthtime: DateOrIso;
   readonly content: string | null;
   readonly contentId: string | null;
   readonly contentType: string | null;

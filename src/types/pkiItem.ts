@@ -1,4 +1,4 @@
-import type { Moment } from './fileInfo';
+import type { DateOrIso } from './fileInfo';
 
 export type StoreCategory = 'MY' | 'ROOT' | 'CA' | 'AddressBook' | 'Request';
 
@@ -24,8 +24,8 @@ export interface PkiItem {
   readonly issuerFriendlyName?: string;
   readonly organizationName?: string;
   readonly serial?: string;
-  readonly notBefore?: Moment;
-  readonly notAfter?: Moment;
+  readonly notBefore?: DateOrIso;
+  readonly notAfter?: DateOrIso;
   /** The algorithms are OIDs in dotted form. */
   readonly signatureAlgorithm?: string;
   readonly signatureDigestAlgorithm?: string;
@@ -59,8 +59,8 @@ export interface PkiItem {
    */
   readonly issuers?: readonly string[];
 
-  readonly lastUpdate?: Moment;
-  readonly nextUpdate?: Moment;
+  readonly lastUpdate?: DateOrIso;
+  readonly nextUpdate?: DateOrIso;
   readonly crlNumber?: string;
   readonly authorityKeyid?: string;
   readonly statusCRL?: boolean | number;

@@ -1,4 +1,4 @@
-import type { FileFacts, FileInfo, Moment } from './fileInfo';
+import type { FileFacts, FileInfo, DateOrIso } from './fileInfo';
 import type { PkiItem } from './pkiItem';
 
 /** One time stamp of a signer. */
@@ -7,7 +7,7 @@ export interface TSPProps {
    * What the time stamp covers, as a `StampType`: 1 the content, 2 the signature, 4 the revocation data as well, 8 everything.
    */
   readonly Type: number;
-  readonly Time: Moment;
+  readonly Time: DateOrIso;
   /** The time stamp is valid and belongs to this signature. */
   readonly StampIsValid: boolean;
   /** Why the time stamp is invalid, as a sentence for the user. */
@@ -47,7 +47,7 @@ export interface OCSPProps {
   readonly respStatus: number;
   /** A `CPCrlReason`. */
   readonly revReason: number;
-  readonly revTime: Moment;
+  readonly revTime: DateOrIso;
   readonly signatureAlgorithmOid: string;
 }
 
@@ -61,7 +61,7 @@ export interface SignerProps {
   readonly serialNumber?: string;
   readonly signatureAlgorithm?: string;
   readonly signatureDigestAlgorithm?: string;
-  readonly signingTime?: Moment;
+  readonly signingTime?: DateOrIso;
   /** Certificate chain of the signer: the signer's own certificate first, the root last. */
   readonly certs?: readonly PkiItem[];
   /** An empty object if the signature contains no OCSP response. */
@@ -71,7 +71,7 @@ export interface SignerProps {
    * A time stamp proves that the signature existed at this time. The certificate is checked as of this time, and may have expired
    * since.
    */
-  readonly provenTime?: Moment;
+  readonly provenTime?: DateOrIso;
   readonly isCertChainValid?: boolean;
   readonly isDetached?: boolean;
   /** Signature and certificate chain are valid. Undefined if the document of a detached signature was not found. */

@@ -31,10 +31,10 @@ export const encodeCertificateId = ({ issuer, serialBytes }: CertificateData): U
   derSequence(issuer, der(Tag.integer, serialBytes));
 
 /** How many certificates are tried if several match the same signer or OCSP responder. Only hostile files have more. */
-export const MAX_NAMESAKES = 10;
+export const MAX_CANDIDATES = 10;
 
 /** Whether the identifier fits the certificate. It may fit others too, as anybody can copy an issuer and serial number. */
-export const namesCertificate = (
+export const matchesCertificate = (
   id: Pick<CertificateId, 'serial' | 'issuer' | 'subjectKeyId'>,
   certificate: CertificateData,
 ): boolean =>

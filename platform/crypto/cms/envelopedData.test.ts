@@ -4,7 +4,7 @@ import { describe, expect, it } from 'vitest';
 import { parsePkcs8 } from '../keys/privateKey';
 import { openssl, testFile, testFolder, testWorld, type Holder } from '../test/openssl';
 import { parseCertificate } from '../x509/certificate';
-import { namesCertificate } from './certificateId';
+import { matchesCertificate } from './certificateId';
 import type { ContentCipher } from './contentCiphers';
 import { decryptBytes, decryptFile, encryptBytes, encryptFile, readRecipients } from './envelopedData';
 
@@ -99,7 +99,7 @@ describe('enveloped data', () => {
 
   it('opens only for its recipients, and says so', () => {
     const encrypted = encryptBytes({ from: short, recipients: [recipients[0]!] });
-    expect(readRecipients(encrypted).map((id) => namesCertificate(id, recipients[0]!))).toEqual([true]);
+    expect(readRecipients(encrypted).map((id) => matchesCertificate(id, recipients[0]!))).toEqual([true]);
     expect(() => decryptBytes({ from: encrypted, keys: [keyHolder(world.anna512)] })).toThrow(
       'не для этих ключей',
     );

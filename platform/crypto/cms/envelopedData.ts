@@ -13,7 +13,7 @@ import { der, derHeader, derInteger, derOid } from '../asn1/der';
 import { concatBytes } from '../bytes';
 import type { CertificateData } from '../x509/certificate';
 import { readAlgorithm, type AlgorithmIdentifier } from '../x509/signed';
-import { namesCertificate, type CertificateId } from './certificateId';
+import { matchesCertificate, type CertificateId } from './certificateId';
 import { readPlain, type Encoding, type PathOrBytes } from './content';
 import { newContentCipher, startDecryption, UnknownEncryption, type ContentCipher } from './contentCiphers';
 import { encodeInMemory, writeNewFile, type Sink } from './newFile';
@@ -172,7 +172,7 @@ function openKey(recipients: readonly Recipient[], keys: readonly KeyHolder[]): 
   let failure: unknown;
   for (const recipient of recipients) {
     for (const holder of keys) {
-      if (!namesCertificate(recipient.id, holder.certificate)) continue;
+      if (!matchesCertificate(recipient.id, holder.certificate)) continue;
       try {
         return recipient.openWith(holder);
       } catch (error) {

@@ -6,7 +6,7 @@ import { NodeKeyOid } from '../keys/nodeKeys';
 import { createVerifier, verifyDigestWith, type SignatureAlgorithm } from '../keys/publicKey';
 import { signatureScheme } from '../keys/signatureScheme';
 import type { CertificateData } from '../x509/certificate';
-import { MAX_NAMESAKES, namesCertificate } from './certificateId';
+import { MAX_CANDIDATES, matchesCertificate } from './certificateId';
 import { digestContent, type Content } from './content';
 import { carriedCertificates } from './evidence';
 import { DATA, type SignedData } from './signedData';
@@ -50,7 +50,7 @@ export function verifySigner({ signedData, signer, certificate, ...given }: Veri
     const isChanged = digest && hash && content && !isDigestOf(digest, content, hash);
     return broken(isChanged ? 'contentChanged' : 'algorithmUnknown');
   }
-  if (!namesCertificate(signer, certificate) || !isMeant(signer, certificate))
+  if (!matchesCertificate(signer, certificate) || !isMeant(signer, certificate))
     return broken('otherCertificate');
 
   if (!signer.signedAttributes) {
@@ -156,7 +156,7 @@ export function findSignerCertificate(
   others: readonly CertificateData[] = [],
 ): CertificateData | undefined {
   const named = [...carriedCertificates(signedData, signer), ...others].filter((certificate) =>
-    namesCertificate(signer, certificate),
+    matchesCertificate(signer, certificate),
   );
   if (named.length < 2) return named[0];
   // A key identifier fits all certificates of one key, also renewed ones. Prefer the latest that existed at signing time.
@@ -165,7 +165,7 @@ export function findSignerCertificate(
   // Anybody can enclose certificates with a copied issuer and serial number, so prefer one whose hash and key fit too.
   const meant = named
     .filter((certificate) => isMeant(signer, certificate))
-    .slice(0, MAX_NAMESAKES)
+    .slice(0, MAX_CANDIDATES)
     .sort((a, b) => isLater(a) - isLater(b) || b.notAfter.getTime() - a.notAfter.getTime());
   return meant.find((certificate) => isMadeWithKeyOf(signer, certificate)) ?? meant[0] ?? named[0];
 }

@@ -1,4 +1,4 @@
-import { namesCertificate, type CertificateId } from '../cms/certificateId';
+import { matchesCertificate, type CertificateId } from '../cms/certificateId';
 import type { PathOrBytes } from '../cms/content';
 import type { ContentCipher } from '../cms/contentCiphers';
 import { log } from '../provider/log';
@@ -135,7 +135,7 @@ export class Cipher extends BaseObject<CipherHandle> {
       ...stores.certificates('AddressBook'),
       ...containers.list().flatMap(({ certificate }) => certificate ?? []),
     ];
-    const named = own.filter((certificate) => ids.some((id) => namesCertificate(id, certificate)));
+    const named = own.filter((certificate) => ids.some((id) => matchesCertificate(id, certificate)));
     const withKeys = named.flatMap((certificate) => {
       const container = containers.ofPublicKey(certificate.spki);
       return container ? [{ certificate, container }] : [];

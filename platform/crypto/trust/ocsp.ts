@@ -18,7 +18,7 @@ import {
 } from '../asn1/ber';
 import { der, derNull, derOctets, derOid, derSequence } from '../asn1/der';
 import { equalBytes } from '../bytes';
-import { MAX_NAMESAKES } from '../cms/certificateId';
+import { MAX_CANDIDATES } from '../cms/certificateId';
 import { parseCertificate, type CertificateData } from '../x509/certificate';
 import { encodeExtension, readExtensions } from '../x509/extensions';
 import { sameName } from '../x509/names';
@@ -244,7 +244,7 @@ function namedResponders(answer: OcspAnswer, others: readonly CertificateData[])
         ? sameName(responder.name, certificate.subject)
         : equalBytes(responder.keyHash, hashBytes('sha1', keyBits(certificate))),
     )
-    .slice(0, MAX_NAMESAKES);
+    .slice(0, MAX_CANDIDATES);
 }
 
 /** Finds the responder's certificate in the answer or in `certificates`. */

@@ -19,7 +19,7 @@ import { derBoolean, derInteger, derNull, derOctets, derOid, derSequence } from 
 import { equalBytes, expectBytes } from '../bytes';
 import { contentBytes } from '../cms/content';
 import { readSignedData, type SignedData } from '../cms/signedData';
-import { MAX_NAMESAKES, namesCertificate } from '../cms/certificateId';
+import { MAX_CANDIDATES, matchesCertificate } from '../cms/certificateId';
 import { verifySigner } from '../cms/verifySigner';
 import { parseCertificate, type CertificateData } from '../x509/certificate';
 import { readExtensions } from '../x509/extensions';
@@ -171,8 +171,8 @@ export function verifyTimeStamp({
   const [signer, second] = signedData.signers;
   if (!signer?.signedAttributes || second) return invalid('badSignature');
   const named = [...token.certificates, ...certificates]
-    .filter((one) => namesCertificate(signer, one))
-    .slice(0, MAX_NAMESAKES);
+    .filter((one) => matchesCertificate(signer, one))
+    .slice(0, MAX_CANDIDATES);
   if (named.length === 0) return invalid('serviceNotFound');
   const service = named.find(
     (certificate) => verifySigner({ signedData, signer, certificate }).state === 'valid',

@@ -1,6 +1,6 @@
 import { addLayer } from './inPage/addLayer';
 import { connectPage } from './inPage/connectPage';
-import { drawFrame } from './inPage/drawFrame';
+import { makeMovableAndResizable } from './inPage/makeMovableAndResizable';
 import { guardPage } from './inPage/guardPage';
 import { installPage } from './inPage/installPage';
 import { isNameAllowed } from './inPage/isNameAllowed';
@@ -11,7 +11,7 @@ import type { PageSetup } from './pageProtocol';
 const parts = {
   addLayer,
   connectPage,
-  drawFrame,
+  makeMovableAndResizable,
   guardPage,
   isNameAllowed,
   makeMenus,

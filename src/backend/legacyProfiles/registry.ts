@@ -2,7 +2,7 @@ import { DataFormat, membersOf } from '../../../platform/crypto';
 import type { PkiItem } from '../../types/pkiItem';
 import type { TimestampSettings } from '../../types/processing';
 import type { SignProfile } from '../../types/signProfile';
-import { execPromise } from '../commands/execPromise';
+import { execPromise } from '../systemPrograms/execPromise';
 import { convertX509ToCertificates } from '../crypto/pkiItems';
 import { certStore } from '../singletons';
 import { convertProfiles, type RegistryProfile, type RegistryValue } from './registryOutput';

@@ -18,8 +18,8 @@ export class ApiFailure extends Error {
 }
 
 /** The parameters of a command are wrong. The journal gets an additional record with `explanation`. */
-export class WrongOrder extends ApiFailure {
-  override name = 'WrongOrder';
+export class InvalidParameters extends ApiFailure {
+  override name = 'InvalidParameters';
 
   constructor(
     method: string,

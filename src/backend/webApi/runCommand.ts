@@ -5,7 +5,7 @@ import { report } from '../report';
 import { dataBase } from '../singletons';
 import { authorizeCaller } from './authorizeCaller';
 import { showRunningCommand } from './askUser';
-import { ApiFailure, CANCELED, CLOSED, DENIED, NotDelivered, WrongOrder } from './ApiFailure';
+import { ApiFailure, CANCELED, CLOSED, DENIED, NotDelivered, InvalidParameters } from './ApiFailure';
 import { commandHandlers } from './commands';
 import { parametersMethodOf } from './parametersMethodOf';
 import { parseCommandUrl } from './parseCommandUrl';
@@ -27,7 +27,7 @@ import { whyFailed } from './whyFailed';
 
 const WRONG_ADDRESS =
   'Программа не понимает эту ссылку. Откройте её ещё раз там, откуда она взята, а если не поможет, сообщите владельцу сайта';
-const WRONG_ORDER = {
+const INVALID_PARAMETERS = {
   ...COMMAND_TASK,
   title: 'Неверные параметры операции',
   operation: 'Проверка параметров операции',
@@ -116,7 +116,7 @@ async function answerFailure(command: Command, error: unknown): Promise<void> {
   } else {
     // The user may have closed the window, believing that everything was done.
     callMainApi('utilShowWindow');
-    if (error instanceof WrongOrder) report(error.explanation, WRONG_ORDER);
+    if (error instanceof InvalidParameters) report(error.explanation, INVALID_PARAMETERS);
     reportToUser(textWith(whyFailed(command, error, message)), about);
   }
   if (isLocal(command) || isAnswered(command)) return;

@@ -1,6 +1,6 @@
 import { ONE_DAY } from '../../constants/time';
 import { isPast } from '../../shared/text/isPast';
-import type { Moment } from '../../types/fileInfo';
+import type { DateOrIso } from '../../types/fileInfo';
 import { StatusIcon } from '../common/icons/Status';
 import { theme } from '../theme/theme';
 
@@ -8,8 +8,8 @@ import { theme } from '../theme/theme';
 const EXPIRES_SOON = 30 * ONE_DAY;
 
 interface ExpiryDateProps {
-  readonly moment: Moment;
-  readonly format: (moment: Moment) => string;
+  readonly moment: DateOrIso;
+  readonly format: (moment: DateOrIso) => string;
 }
 
 /** The date on which a certificate expires, marked if it has passed or is near. */

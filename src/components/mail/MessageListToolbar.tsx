@@ -21,7 +21,7 @@ import {
   selectShowsSaved,
   selectTargets,
   selectTrashIds,
-  selectWithoutTrash,
+  selectOnlyDeletableForever,
   throwAwayChosen,
 } from '../../store/mail/letters/chosenLetters';
 import { openMessage } from '../../store/mail/letters/openMessage';
@@ -54,7 +54,7 @@ export function MessageListToolbar() {
   const [isDeleting, setIsDeleting] = useState(false);
   const doomed = useRowsWhenOpened(targets, isDeleting);
   const trashIds = useAppSelector(selectTrashIds);
-  const withoutTrash = useAppSelector(selectWithoutTrash);
+  const withoutTrash = useAppSelector(selectOnlyDeletableForever);
   const hasServer = useAppSelector(selectHasServer);
   const areFoldersRead = useAppSelector((state) => targets.every((one) => selectAreFoldersRead(state, one)));
 

@@ -1,9 +1,9 @@
 import { userActions } from '../../store/user/userSlice';
-import { openEditor } from '../shell/openEditor';
+import { newTabAction } from '../shell/newTabAction';
 
 /** Returns an action that opens the wizard for a new mail account. */
 export const addMailAccount = (label: string) =>
-  openEditor({
+  newTabAction({
     label,
     word: '/addMailAccount/:',
     counter: 'addMailAccountIndex',

@@ -1,5 +1,5 @@
 import { ONE_HOUR } from '../../constants/time';
-import type { Moment } from '../../types/fileInfo';
+import type { DateOrIso } from '../../types/fileInfo';
 import type { PkiItem } from '../../types/pkiItem';
 import { longTime } from '../text/dates';
 
@@ -11,7 +11,7 @@ const TOLERANCE = ONE_HOUR;
  * making the signature invalid.
  */
 export function signingTimeInWords(
-  signingTime: Moment | undefined,
+  signingTime: DateOrIso | undefined,
   certificate: PkiItem | undefined,
   inWords = longTime,
 ): string {

@@ -1,4 +1,4 @@
-import type { Moment } from '../../types/fileInfo';
+import type { DateOrIso } from '../../types/fileInfo';
 
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
 
@@ -17,7 +17,7 @@ const FIRST_HOUR_OF_NEXT_DAY = 10;
  * Returns the stored day in the local time zone, or undefined if the value is not a date. For texts in the formats above, this
  * is the start of the day.
  */
-export function birthdayOf(value: Moment | number | null | undefined): Date | undefined {
+export function birthdayOf(value: DateOrIso | number | null | undefined): Date | undefined {
   const text = typeof value === 'string' ? value.trim() : '';
   const [, name, day, year] = NAMED.exec(text) ?? [];
   if (name && MONTHS.includes(name)) return new Date(Number(year), MONTHS.indexOf(name), Number(day));
@@ -28,11 +28,11 @@ export function birthdayOf(value: Moment | number | null | undefined): Date | un
 }
 
 /** Returns a birthday in the form in which contacts are stored: "Tue May 01 1990 00:00:00 GMT+0400 (…)". */
-export const storedBirthday = (value: Moment | number | null | undefined): string | null =>
+export const storedBirthday = (value: DateOrIso | number | null | undefined): string | null =>
   birthdayOf(value)?.toString() ?? null;
 
 /** Returns "1990-05-01". This form is used between processes and for sorting. */
-export function isoDay(value: Moment | number | null | undefined): string | undefined {
+export function isoDay(value: DateOrIso | number | null | undefined): string | undefined {
   const day = birthdayOf(value);
   if (!day) return undefined;
   const two = (number: number): string => String(number).padStart(2, '0');

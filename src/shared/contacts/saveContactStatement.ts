@@ -1,5 +1,5 @@
 import type { SqlValue } from '../../types/dbQuery';
-import type { Moment } from '../../types/fileInfo';
+import type { DateOrIso } from '../../types/fileInfo';
 import { storedBirthday } from './birthday';
 import { contactRowId } from './contactIds';
 import { storedJson } from '../storedJson';
@@ -21,7 +21,7 @@ function asStored(key: string, value: unknown): SqlValue {
   if (value === null) return null;
   // The lists of a contact that was just read from the database are still JSON text.
   if (LISTS.includes(key)) return typeof value === 'string' ? value : storedJson(value);
-  const stored = key === 'birthday' ? storedBirthday(value as Moment) : undefined;
+  const stored = key === 'birthday' ? storedBirthday(value as DateOrIso) : undefined;
   return stored ?? (value as SqlValue);
 }
 

@@ -1,5 +1,5 @@
 import { ONE_DAY } from '../../constants/time';
-import type { Moment } from '../../types/fileInfo';
+import type { DateOrIso } from '../../types/fileInfo';
 import type { LetterSigner, MailMessage } from '../../types/mailMessage';
 import type { PkiItem } from '../../types/pkiItem';
 import { authorsOf, getEmail, parseRecipient, toAsciiDomain } from './addresses';
@@ -114,8 +114,8 @@ export function signingDayWarning({
   Date: sent,
   signingTime,
 }: {
-  readonly Date?: Moment | null;
-  readonly signingTime?: Moment;
+  readonly Date?: DateOrIso | null;
+  readonly signingTime?: DateOrIso;
 }): string | undefined {
   const distance = new Date(sent ?? '').getTime() - new Date(signingTime ?? '').getTime();
   return Math.abs(distance) > ONE_DAY

@@ -77,7 +77,7 @@ export const selectCallerOfTab = (state: WithCommands, route: string): string | 
  * Whether the web service has sent the signed document together with its signature. Then the user must not choose another
  * document for the check.
  */
-export const selectIsDocumentSent = ({ webApi }: WithCommands, route: string, path: string): boolean =>
+export const hasServiceSentDocument = ({ webApi }: WithCommands, route: string, path: string): boolean =>
   (webApi.serviceFiles[tabKey(route)] ?? []).some(
     (file) => file.path === path && Boolean(file.signProps?.[0]?.originalFile),
   );

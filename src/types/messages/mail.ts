@@ -173,7 +173,7 @@ export interface SendingFunctions {
    * Called if the worker crashed while sending a letter. Returns whether the letter was sent, and in that case stores its copy
    * and deletes the draft. Rejects if this is unknown.
    */
-  finishSending(message: MailMessage): boolean;
+  completeInterruptedSend(message: MailMessage): boolean;
   saveMessageDraft(params: SendMessageParams): ServiceResult<MessageSaveResult>;
   /** Returns the ids of the letters that a draft from another computer quotes; 0 for each letter that is not stored here. */
   findQuotedLetters(draftId: number): number[];

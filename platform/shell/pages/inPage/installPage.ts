@@ -20,7 +20,7 @@ export function installPage(setup: PageSetup, parts: PageParts, script: (link: P
   Object.defineProperty(window, setup.ear, { value: wholeEar });
   parts.guardPage(setup, menus, tell);
   if (setup.isFrameless) {
-    document.addEventListener('DOMContentLoaded', () => parts.drawFrame(setup, parts, tell));
+    document.addEventListener('DOMContentLoaded', () => parts.makeMovableAndResizable(setup, parts, tell));
   }
   tell({
     kind: 'ready',

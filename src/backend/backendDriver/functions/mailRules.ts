@@ -1,7 +1,7 @@
 import { SECTION } from '../../../constants/sections';
 import type { MailRuleFunctions, WorkerHandlers } from '../../../types/messages';
 import { failure, messageOf } from '../../failure';
-import { applyRulesToIncoming, getCountMessagesMatchRule } from '../../mail/rules/rulesOnStored';
+import { applyRulesToIncoming, getCountMessagesMatchRule } from '../../mail/rules/applyRulesToIncoming';
 import { reporting } from '../../report';
 import { dataBase } from '../../singletons';
 

@@ -5,7 +5,7 @@ import { callMainApi, sendMessageToRenderer } from '../../channel/workerMessages
 import { logger } from '../../journal';
 import { buildAndSaveMessage } from '../../mail/sending/buildAndSaveMessage';
 import { buildAndSendMessage } from '../../mail/sending/buildAndSendMessage';
-import { waitForStoredCopies, finishSending } from '../../mail/sending/saveSentCopy';
+import { waitForStoredCopies, completeInterruptedSend } from '../../mail/sending/saveSentCopy';
 import { pendingSentCopy } from '../../mail/sending/retrySentCopy';
 import { findQuotedLetters } from '../../mail/sending/quotedLetters';
 import { reportInterruptedSends, reportUnsentDrafts } from '../../mail/sending/reportInterruptedSends';
@@ -123,8 +123,8 @@ export const sendingFunctions: WorkerHandlers<SendingFunctions> = {
     return {};
   },
 
-  finishSending: (message) => {
-    if (finishSending(message)) return { result: true };
+  completeInterruptedSend: (message) => {
+    if (completeInterruptedSend(message)) return { result: true };
     const unsure = reportInterruptedSends(sendMessageToRenderer, false, onTheirWay, message.id);
     // The caller tells the user that the letter is not sent, so delete the mark that would cause another warning.
     dataBase.endSending(message.id);

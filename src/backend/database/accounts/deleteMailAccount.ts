@@ -1,5 +1,5 @@
 import { FAILURES_UNTIL_LEFT_OUT } from '../../../shared/mail/mailAccounts';
-import { removeFound, removeSome } from '../messages/removeMessages';
+import { deleteInBatches, deleteBatch } from '../messages/removeMessages';
 import type { Store } from '../Store';
 import { containsArchivedMessages } from './findAccounts';
 
@@ -24,9 +24,9 @@ export async function deleteMailAccount(
   // Excludes the account from periodic jobs, which would fetch its letters again.
   count(FAILURES_UNTIL_LEFT_OUT);
   try {
-    await removeFound(store, keepArchived ? OF_SERVER : ALL, { accountId }, () => {
+    await deleteInBatches(store, keepArchived ? OF_SERVER : ALL, { accountId }, () => {
       const isKept = keepArchived && containsArchivedMessages(store, accountId);
-      if (!isKept) while (removeSome(store, ALL, { accountId }));
+      if (!isKept) while (deleteBatch(store, ALL, { accountId }));
       store.run(
         isKept
           ? `UPDATE MailAccount SET inactive = 1, password = '' WHERE id = ?`

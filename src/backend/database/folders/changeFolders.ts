@@ -1,7 +1,7 @@
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailFolder } from '../../../types/mailFolder';
 import { asErrorMsg } from '../../failure';
-import { removeFound } from '../messages/removeMessages';
+import { deleteInBatches } from '../messages/removeMessages';
 import { IS_DELETED_WITH_FOLDER } from '../messages/unsettledMessages';
 import { newId } from '../newId';
 import { hasRow, insertRow } from '../statements';
@@ -121,5 +121,5 @@ async function removeFolder(store: Store, folderId: number, isLocal: boolean): P
   // The letters of a local folder exist only on this device, so none is deleted. `finish` keeps the folder if it has any.
   if (isLocal) return store.transaction(finish);
   const ofServer = `SELECT id FROM Preview WHERE folderId = @folderId AND ${IS_DELETED_WITH_FOLDER}`;
-  await removeFound(store, ofServer, { folderId }, finish);
+  await deleteInBatches(store, ofServer, { folderId }, finish);
 }

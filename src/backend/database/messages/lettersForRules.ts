@@ -2,7 +2,7 @@ import { FolderFlag } from '../../../constants';
 import { LISTED_FOLDERS } from '../lists/allMail';
 import { IN_JSON_LIST } from '../statements';
 import type { Store } from '../Store';
-import { noteRuled, WAS_HERE } from './ruleLetters';
+import { noteRuled, RULES_SKIP } from './ruleLetters';
 
 /** A letter on which the rules of its account are still to run. */
 export interface LetterForRules {
@@ -37,7 +37,7 @@ export const addLettersForRules = (
       store.run(
         `INSERT OR IGNORE INTO PreviewForRules (previewId, accountId, mayWrite)
          SELECT id, @accountId, @mayWrite FROM Preview AS letter
-         WHERE id = @previewId AND folderId IN ${LISTED_FOLDERS} AND NOT ${WAS_HERE} AND NOT (${IS_ELSEWHERE})`,
+         WHERE id = @previewId AND folderId IN ${LISTED_FOLDERS} AND NOT ${RULES_SKIP} AND NOT (${IS_ELSEWHERE})`,
         { ...letter, accountId },
       );
   });

@@ -27,7 +27,7 @@ export async function removeMessages(store: Store, previewIds: readonly number[]
  * Deletes one batch of the letters that the query `letters` finds. Returns true if there may be more. The query runs again for
  * each batch, so that letters that are marked as local in the meantime stay.
  */
-export const removeSome = (store: Store, letters: string, values: object): boolean =>
+export const deleteBatch = (store: Store, letters: string, values: object): boolean =>
   store.transaction(() => {
     const some = store.rows<{ id: number }>(`${letters} LIMIT ${LETTERS_AT_ONCE}`, values);
     removeAtOnce(
@@ -41,15 +41,15 @@ export const removeSome = (store: Store, letters: string, values: object): boole
  * Deletes all letters that a query finds, in batches. `finish` runs in the same transaction as the last batch, so that no letter
  * is added in between.
  */
-export async function removeFound(
+export async function deleteInBatches(
   store: Store,
   letters: string,
   values: object,
   finish: () => void,
 ): Promise<void> {
-  while (removeSome(store, letters, values)) await nextTurn();
+  while (deleteBatch(store, letters, values)) await nextTurn();
   store.transaction(() => {
-    while (removeSome(store, letters, values));
+    while (deleteBatch(store, letters, values));
     finish();
   });
 }
@@ -121,7 +121,7 @@ export async function messageClearFolderData(
   folderId: number,
 ): Promise<void> {
   const ofServer = `SELECT id FROM Preview WHERE folderId = @folderId AND accountId = @accountId AND ${IS_MIRROR}`;
-  await removeFound(store, ofServer, { folderId, accountId }, () => {
+  await deleteInBatches(store, ofServer, { folderId, accountId }, () => {
     // Letters stored only on this device may still have a copy on the server, now with a new UID. Their rows in
     // `UnsettledPreview` make the next full sync delete that copy.
     store.run(

@@ -3,7 +3,7 @@ import { hasRow, IN_JSON_LIST } from '../statements';
 import type { Store } from '../Store';
 
 /** An answer or a forwarded letter that a rule sends. */
-export interface LetterOfRule {
+export interface RuleReply {
   /** The sending account. */
   readonly accountId: number;
   /** Message-ID of the letter that is answered or forwarded. */
@@ -29,10 +29,10 @@ const IS_SAME_DATE = `(sentOn = @sentOn OR sentOn IS NULL AND
  * Whether a rule has sent this before. Rules may see the original letter again: in another folder or account, or when the user
  * applies them to stored letters.
  */
-export const isRuleLetterSent = (store: Store, letter: LetterOfRule): boolean =>
+export const isRuleLetterSent = (store: Store, letter: RuleReply): boolean =>
   hasRow(store, `SELECT 1 FROM LetterOfRule WHERE ${IS_SAME} AND ${IS_SAME_DATE}`, letter);
 
-export const noteRuleLetter = (store: Store, letter: LetterOfRule): void =>
+export const noteRuleLetter = (store: Store, letter: RuleReply): void =>
   void store.run(
     `INSERT INTO LetterOfRule (accountId, messageId, sentOn, recipients, text)
      VALUES (@accountId, @messageId, @sentOn, @recipients, @text)`,
@@ -40,14 +40,14 @@ export const noteRuleLetter = (store: Store, letter: LetterOfRule): void =>
   );
 
 /** Call this if sending failed, so that the letter can be sent again. */
-export const forgetRuleLetter = (store: Store, letter: LetterOfRule): void =>
+export const forgetRuleLetter = (store: Store, letter: RuleReply): void =>
   void store.run(`DELETE FROM LetterOfRule WHERE ${IS_SAME} AND sentOn = @sentOn`, letter);
 
 /**
  * SQL condition: rules skip `letter`, as it was in some folder of its account before. `noteRuled` and `recordRemovedForRules` add
  * such letters to `LetterOfRule`, with empty `recipients` and the stored date as `text`.
  */
-export const WAS_HERE = `EXISTS (SELECT 1 FROM LetterOfRule AS note
+export const RULES_SKIP = `EXISTS (SELECT 1 FROM LetterOfRule AS note
   WHERE note.messageId = letter.messageId AND note.accountId = letter.accountId AND note.recipients = ''
     AND note.text = coalesce(letter.date, ''))`;
 
@@ -56,7 +56,7 @@ const note = (store: Store, previewIds: readonly number[], condition: string): v
     `INSERT INTO LetterOfRule (accountId, messageId, recipients, text)
      SELECT DISTINCT accountId, messageId, '', coalesce(date, '') FROM Preview AS letter
      WHERE id ${IN_JSON_LIST} AND messageId <> '' AND accountId IN (SELECT id FROM MailAccount)
-       AND ${condition} AND NOT ${WAS_HERE}`,
+       AND ${condition} AND NOT ${RULES_SKIP}`,
     JSON.stringify(previewIds),
   );
 

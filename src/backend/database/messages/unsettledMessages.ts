@@ -28,14 +28,14 @@ export const IS_DELETED_WITH_FOLDER = `localMessage IS NOT 1 AND NOT EXISTS (
   SELECT 1 FROM UnsettledPreview WHERE previewId = Preview.id AND movingTo IS NOT Preview.folderId)`;
 
 /** Place of a letter, as it was read before an action on the server. */
-export type ReadMessage = Pick<PreviewRow, 'id' | 'folderId' | 'UID'>;
+export type KnownPlace = Pick<PreviewRow, 'id' | 'folderId' | 'UID'>;
 
 /** False if another action has moved the letter or changed its UID since it was read. */
-const isAsRead = (store: Store, letter: ReadMessage): boolean =>
+const isAsRead = (store: Store, letter: KnownPlace): boolean =>
   hasRow(store, 'SELECT 1 FROM Preview WHERE id = @id AND folderId = @folderId AND UID IS @UID', letter);
 
 /** Call this before a letter is moved on its server. Returns false if it has changed since it was read, and must not be moved. */
-export const markAsMoving = (store: Store, letter: ReadMessage, movingTo: number): boolean =>
+export const markAsMoving = (store: Store, letter: KnownPlace, movingTo: number): boolean =>
   store.transaction(() => {
     if (!isAsRead(store, letter)) return false;
     store.run(
@@ -51,7 +51,7 @@ export const markAsMoving = (store: Store, letter: ReadMessage, movingTo: number
  * Call this before the server's copy of a letter is deleted. Marks the letter as stored only on this device. Returns false if the
  * letter was moved or got another UID since it was read: then the server's copy must stay.
  */
-export const markAsKeptHere = (store: Store, letter: ReadMessage): boolean =>
+export const markAsKeptHere = (store: Store, letter: KnownPlace): boolean =>
   store.transaction(() => {
     if (!isAsRead(store, letter)) return false;
     setMessageIsLocal(store, letter.id, true);
@@ -111,7 +111,7 @@ export function markAsSettled(store: Store, previewId: number): void {
   });
 }
 
-export interface UnsettledMessage extends ReadMessage, Pick<PreviewRow, 'messageId' | 'localMessage'> {
+export interface UnsettledMessage extends KnownPlace, Pick<PreviewRow, 'messageId' | 'localMessage'> {
   /** Folder that may have got a copy of the letter; null if none. */
   readonly movingTo: number | null;
 }
@@ -205,7 +205,7 @@ export const getUnfinishedMessages = (store: Store, accountId: number): number[]
     .map(({ id }) => id);
 
 export interface ComparedMessage
-  extends ReadMessage, Pick<PreviewRow, 'messageId' | 'date' | 'allFlags' | 'localMessage'> {
+  extends KnownPlace, Pick<PreviewRow, 'messageId' | 'date' | 'allFlags' | 'localMessage'> {
   /** 1 if the letter is deleted here once the server no longer has it. */
   readonly isMirror: number;
 }

@@ -3,7 +3,7 @@ import type { Store } from '../Store';
 import { linkMessage, readThreaded, renewThreads, type Threaded } from './changeThreads';
 import { SEPARATE_FOLDER_FLAGS } from './findThreads';
 import { moveLinks } from './threadLinks';
-import { findThread, type SearchedLetters } from './threadMessage';
+import { findThread, type PassedLetters } from './threadMessage';
 import { countThread, updateLocalCount } from './threadParams';
 
 /** The new place of a moved letter. */
@@ -20,7 +20,7 @@ export class ThreadChanges {
   private left: Threaded[] = [];
   private stayed: { readonly threadId: number; readonly from: number; readonly to: number }[] = [];
   private joined = new Set<number>();
-  private passed: SearchedLetters = new Map();
+  private passed: PassedLetters = new Map();
 
   constructor(private readonly store: Store) {}
 

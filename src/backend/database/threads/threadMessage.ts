@@ -24,10 +24,10 @@ export function threadMessage(store: Store, msgId: number): number {
  * That letter is now in the conversation of all letters related through the key, so a later search need not continue from the
  * key. Valid for one transaction only, as other processes change conversations, too.
  */
-export type SearchedLetters = Map<number, number>;
+export type PassedLetters = Map<number, number>;
 
 /** Like `threadMessage`, but the caller updates the counters, as it may add more letters to the conversation. */
-export function findThread(store: Store, msgId: number, passed: SearchedLetters = new Map()): number {
+export function findThread(store: Store, msgId: number, passed: PassedLetters = new Map()): number {
   const related = mergeThreads(store, findRelatedThreads(store, msgId, passed));
   if (related !== undefined) joinThread(store, msgId, related);
   const threadId = related ?? openThread(store, msgId);
@@ -72,7 +72,7 @@ type Letter = Pick<PreviewRow, 'messageId' | 'accountId'> & { readonly isApart: 
  * have conversations of their own but can connect others, so the search continues from them. It stops at other letters, as these
  * already share a conversation with their relatives.
  */
-function findRelatedThreads(store: Store, msgId: number, passed: SearchedLetters): number[] {
+function findRelatedThreads(store: Store, msgId: number, passed: PassedLetters): number[] {
   const letter = store.row<Letter>(
     `SELECT messageId, accountId, ${isApart('Preview')} AS isApart FROM Preview WHERE id = ?`,
     msgId,

@@ -2,7 +2,7 @@ import type { LetterSource } from '../../../../platform/mail/mime/LetterSource';
 import { parseMessage } from '../../../../platform/mail/parseMessage';
 import { inTempSubfolder } from '../../files';
 import { dataBase } from '../../singletons';
-import { placeOf } from '../server/placeOf';
+import { locateOnServer } from '../server/locateOnServer';
 import { ServerSessions } from '../server/ServerSessions';
 import { sourceRecord } from './sourceRecord';
 import { storedTexts } from './storedTexts';
@@ -28,7 +28,7 @@ export async function storedSource(previewId: number): Promise<LetterSource | un
 async function reloadMessage(previewId: number): Promise<LetterSource | undefined> {
   const sessions = ServerSessions.shared();
   try {
-    const place = await placeOf(sessions, previewId);
+    const place = await locateOnServer(sessions, previewId);
     if (!place) return undefined;
     const session = await sessions.of(place.accountId);
     return await inTempSubfolder(async (folder) => {

@@ -1,7 +1,7 @@
 import { MailError } from '../../../../platform/mail/connection/MailError';
 import { dataBase } from '../../singletons';
 import { markAllOrNone } from '../server/markAllOrNone';
-import type { ServerPlace } from '../server/placeOf';
+import type { ServerPlace } from '../server/locateOnServer';
 import type { ServerSessions } from '../server/ServerSessions';
 import { letterSource } from './letterSource';
 

@@ -5,7 +5,7 @@ import { dataBase } from '../../singletons';
 import { uidsOfArrivals } from '../server/findUidOnServer';
 import { runBulkAction } from '../server/runBulkAction';
 import { markAllOrNone } from '../server/markAllOrNone';
-import type { ServerPlace } from '../server/placeOf';
+import type { ServerPlace } from '../server/locateOnServer';
 import { serverFolder, type ServerFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
 import { expectSource, fetchSources, makeLocalOnly } from './makeLocalOnly';

@@ -5,7 +5,7 @@ import { asErrorMsg, failure, isErrorMsg, messageOf } from '../../failure';
 import { dataBase } from '../../singletons';
 import { runBulkAction } from '../server/runBulkAction';
 import { PopDeletions } from '../server/PopDeletions';
-import type { ServerPlace } from '../server/placeOf';
+import type { ServerPlace } from '../server/locateOnServer';
 import { serverFolder, type ServerFolder } from '../server/serverFolders';
 import { withSessions, type ServerSessions } from '../server/ServerSessions';
 import { describeMailError } from '../sessions/statuses';

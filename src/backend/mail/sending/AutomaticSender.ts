@@ -7,7 +7,7 @@ import type { MessageAttachmentInput } from '../../../types/mailRequests';
 import type { MailOperationResult } from '../../../types/mailResults';
 import type { SendError, SendObstacle } from '../../../types/messages';
 import { failure, isErrorMsg, messageOf } from '../../failure';
-import { takeInlineImages } from '../../messages/takeInlineImages';
+import { takeInlineImages } from '../pictures/takeInlineImages';
 import { dataBase } from '../../singletons';
 import { buildAndSendMessage } from './buildAndSendMessage';
 import { throttleCopyUploads } from './saveSentCopy';

@@ -238,7 +238,7 @@ describe('a letter that has gone out counts as sent', () => {
     ]);
     writeFileSync(path, 'changed since');
     const tell = vi.spyOn(workerMessages, 'sendMessageToRenderer');
-    await sendingFunctions.finishSending(aLetter(anna));
+    await sendingFunctions.completeInterruptedSend(aLetter(anna));
     expect(tell).not.toHaveBeenCalledWith('routeErrors', expect.anything());
     tell.mockRestore();
     expect(await sendingFunctions.isBeingSent(id)).toEqual({ result: true });
@@ -558,7 +558,7 @@ it('takes no earlier letter for the one that a process was sending when it died'
   await waitForCopyUploads();
   const { data } = await saveDraft({ ...message, content: 'Новая цена' }, { isBeingSent: true });
   const again = { ...message, id: data!.msgId! };
-  expect(await sendingFunctions.finishSending(again)).toEqual({ result: false });
+  expect(await sendingFunctions.completeInterruptedSend(again)).toEqual({ result: false });
   await synchronizeAllMailAccounts(true);
   expect((await inFolder(anna, 'Drafts')).stored).toMatchObject([{ htmlBody: 'Новая цена' }]);
 });
@@ -631,11 +631,11 @@ describe('a process that is killed', () => {
       else expect(sent.stored).toMatchObject([{ htmlBody: 'Новое' }]);
       expect(sent.onServer.length).toBe(sent.stored.filter(({ localMessage }) => !localMessage).length);
 
-      // After a crash of the worker, the window asks the next one with `finishSending` and sends the letter again only if
+      // After a crash of the worker, the window calls `completeInterruptedSend` in the next one and sends the letter again only if
       // necessary. After a crash of the whole program, the next sync does the rest.
       if (step === 'messageSave' || step === 'findMessagesAsync') await synchronizeAllMailAccounts(true);
       else {
-        const { result: isSent, errorMsgs } = await sendingFunctions.finishSending(changed);
+        const { result: isSent, errorMsgs } = await sendingFunctions.completeInterruptedSend(changed);
         expect(isSent).toBe(!isUnknown);
         const unsure = [{ title: expect.stringContaining('могло уйти') as string }];
         if (isUnknown) expect(errorMsgs ?? []).toMatchObject(step === 'beginSending' ? [] : unsure);

@@ -117,7 +117,7 @@ export function trackUpload(filing: Promise<void>): void {
  * Completes what a dead process has left undone after sending a letter. Returns false if there is no copy of the letter: then
  * it may be sent again.
  */
-export function finishSending(message: MailMessage): boolean {
+export function completeInterruptedSend(message: MailMessage): boolean {
   const { id, profileId: accountId } = message;
   const messageId = encodedMessageId(message);
   const [folderId] = dataBase.getFolderIdsByAccIdAndType(accountId, { SentMail: true });

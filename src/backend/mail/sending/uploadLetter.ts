@@ -8,7 +8,7 @@ import { dataBase } from '../../singletons';
 import { appendLetter } from '../letters/appendLetter';
 import { makeLocalOnly } from '../letters/makeLocalOnly';
 import { runLetterAction } from '../server/runLetterAction';
-import { placeOf } from '../server/placeOf';
+import { locateOnServer } from '../server/locateOnServer';
 import { ensureFolderOpened, serverFolder, type ServerFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
 import { isTransient } from '../sessions/isTransient';
@@ -103,7 +103,7 @@ async function file(
   { justGone, isAgain, begin }: Filing,
 ): Promise<boolean> {
   if (!isDraft(previewId) && (await adoptServerCopy(sessions, folder, previewId))) {
-    const place = isErased(folder) && (await placeOf(sessions, previewId));
+    const place = isErased(folder) && (await locateOnServer(sessions, previewId));
     if (place) await makeLocalOnly(sessions, [place]);
     return true;
   }

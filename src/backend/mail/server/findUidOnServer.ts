@@ -2,7 +2,7 @@ import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import type { MessageIdentity, NewPlace, NewPlaces } from '../../../../platform/mail/imap/types';
 import { groupByKey } from '../../../shared/lists';
 import { dataBase } from '../../singletons';
-import type { ServerPlace } from './placeOf';
+import type { ServerPlace } from './locateOnServer';
 import { ensureFolderOpened, type ServerFolder } from './serverFolders';
 import { isSameLetter, readStoredLetter, type StoredLetter } from './storedLetter';
 

@@ -2,7 +2,7 @@ import type { UnsettledMessage } from '../../database/messages/unsettledMessages
 import { dataBase } from '../../singletons';
 import { scheduleFolderRefresh } from '../sync/notify/folderRefresh';
 import { findUidOnServer, createBatchFinder, type Find } from './findUidOnServer';
-import { locate } from './placeOf';
+import { resolveUid } from './locateOnServer';
 import { serverFolder } from './serverFolders';
 import type { ServerSessions } from './ServerSessions';
 import { readStoredLetter } from './storedLetter';
@@ -68,13 +68,13 @@ async function removeServerCopy(
   const folder = serverFolder(folderId);
   if (!folder) return;
   const session = await sessions.of(folder.accountId);
-  const UID = await locate(session, folder, id, undefined, find);
+  const UID = await resolveUid(session, folder, id, undefined, find);
   if (UID) await session.deleteMessageAsync(folder.name, UID);
 }
 
 async function keepServerCopy({ sessions, find }: Search, { id, folderId }: UnsettledMessage): Promise<void> {
   const folder = serverFolder(folderId);
-  const UID = folder && (await locate(await sessions.of(folder.accountId), folder, id, undefined, find));
+  const UID = folder && (await resolveUid(await sessions.of(folder.accountId), folder, id, undefined, find));
   if (UID) dataBase.markAsOnServer(id, UID);
   else dataBase.markAsSettled(id);
 }

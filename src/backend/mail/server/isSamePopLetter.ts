@@ -2,7 +2,7 @@ import { MailError } from '../../../../platform/mail/connection/MailError';
 import { messageIdOf } from '../../../../platform/mail/mime/messageId';
 import type { PopMessage, POPSession } from '../../../../platform/mail/pop3/POPSession';
 import { dataBase } from '../../singletons';
-import { writtenOn } from './letterHeader';
+import { dateHeader } from './letterHeader';
 
 /** Undefined if the server refuses: TOP is an optional command (RFC 1939, 7). */
 export const headerOnServer = (session: POPSession, { index }: PopMessage): Promise<Buffer | undefined> =>
@@ -24,6 +24,6 @@ export async function isSamePopLetter(
   const header = await headerOnServer(session, message);
   if (!header) return true;
   const stored = dataBase.getPreviewById(previewId);
-  const [messageId, date] = [messageIdOf(header), writtenOn(header)];
+  const [messageId, date] = [messageIdOf(header), dateHeader(header)];
   return messageId ? messageId === stored?.messageId : !date || date === stored?.date;
 }

@@ -9,12 +9,12 @@ export function headerOf(beginning: Buffer): Buffer {
 const FIELDS = /^(date|subject)[ \t]*:([^\r\n]*(?:\r?\n[ \t][^\r\n]*)*)/gim;
 
 /** Returns the value of a header field as one line; empty if the field is missing. */
-export function valueIn(header: Buffer, field: 'date' | 'subject'): string {
+export function headerField(header: Buffer, field: 'date' | 'subject'): string {
   const fields = header.toString('latin1').matchAll(FIELDS);
   const [, , value = ''] = [...fields].find(([, name]) => name!.toLowerCase() === field) ?? [];
   return value.replace(/\s+/g, ' ').trim();
 }
 
 /** The Date header as an ISO string, the format in which the database stores dates. */
-export const writtenOn = (header: Buffer): string | undefined =>
-  dateOf(valueIn(header, 'date'))?.toISOString();
+export const dateHeader = (header: Buffer): string | undefined =>
+  dateOf(headerField(header, 'date'))?.toISOString();

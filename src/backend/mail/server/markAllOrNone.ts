@@ -1,8 +1,8 @@
-import type { ReadMessage } from '../../database/messages/unsettledMessages';
+import type { KnownPlace } from '../../database/messages/unsettledMessages';
 import { dataBase } from '../../singletons';
 
 /** Marks letters before an action on their server. If one of them has changed in the database, throws and marks none. */
-export const markAllOrNone = <Letter extends ReadMessage>(
+export const markAllOrNone = <Letter extends KnownPlace>(
   letters: readonly Letter[],
   mark: (letter: Letter) => boolean,
 ): void =>

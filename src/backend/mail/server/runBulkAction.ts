@@ -2,7 +2,7 @@ import { MailError } from '../../../../platform/mail/connection/MailError';
 import { groupByKey } from '../../../shared/lists';
 import { dataBase } from '../../singletons';
 import { inTurn, LETTERS_AT_ONCE } from './runLetterAction';
-import { placesOf, type ServerPlace } from './placeOf';
+import { placesOf, type ServerPlace } from './locateOnServer';
 import type { ServerSessions } from './ServerSessions';
 import { finishInterruptedActions } from './finishInterruptedAction';
 

@@ -1,5 +1,5 @@
 import { dataBase } from '../../singletons';
-import { placeOf, type ServerPlace } from './placeOf';
+import { locateOnServer, type ServerPlace } from './locateOnServer';
 import type { ServerSessions } from './ServerSessions';
 import { finishInterruptedAction, finishInterruptedActions } from './finishInterruptedAction';
 
@@ -32,7 +32,7 @@ export const runLetterAction = <T>(
 ): Promise<T> =>
   inTurn([previewId], async () => {
     await finishInterruptedAction(sessions, previewId);
-    return action(await placeOf(sessions, previewId));
+    return action(await locateOnServer(sessions, previewId));
   });
 
 /**

@@ -10,7 +10,7 @@ import { uidOfArrival } from './findUidOnServer';
 import { acquireSharedSession } from './sharedSessions';
 import { runLetterAction, finishActionsOfAccount } from './runLetterAction';
 import { runBulkAction } from './runBulkAction';
-import { placeOf } from './placeOf';
+import { locateOnServer } from './locateOnServer';
 import { lockPopMailbox, isMailboxWanted } from './popMailbox';
 import { removableLetters } from './removableLetters';
 import { serverFolder } from './serverFolders';
@@ -33,7 +33,7 @@ describe.each([
     async (steps, place) => {
       const [anna, boris] = [await anAccount(`anna${steps}@x`), await anAccount(`boris${steps}@x`)];
       const id = await receive(anna);
-      const from = (await placeOf(server.sessions, id))!;
+      const from = (await locateOnServer(server.sessions, id))!;
       expect(dataBase.markAsMoving(from, boris.folders.Trash)).toBe(true);
       const content = await dataBase.getSourceMessage(id);
       if (steps > 0) await boris.session.appendMessageAsync('Trash', { content }, 1);
@@ -46,7 +46,7 @@ describe.each([
   it('a letter that is kept here from now on goes from the server, unless that has the only copy', async () => {
     const anna = await anAccount('kept@x');
     const [kept, lost] = [await receive(anna), await receive(anna)];
-    for (const id of [kept, lost]) dataBase.markAsKeptHere((await placeOf(server.sessions, id))!);
+    for (const id of [kept, lost]) dataBase.markAsKeptHere((await locateOnServer(server.sessions, id))!);
     await dataBase.deleteMessages(lost);
     await finishActionsOfAccount(server.sessions, anna.accountId);
     expect(await whereIs(kept, anna)).toEqual({ onServer: [], localMessage: 1, isSettled: true });
@@ -56,7 +56,7 @@ describe.each([
   it('a letter that was to be put back is on the server once, or here as before', async () => {
     const anna = await anAccount('back@x');
     const ids = [await receive(anna), await receive(anna)];
-    for (const id of ids) dataBase.markAsKeptHere((await placeOf(server.sessions, id))!);
+    for (const id of ids) dataBase.markAsKeptHere((await locateOnServer(server.sessions, id))!);
     await finishActionsOfAccount(server.sessions, anna.accountId);
     for (const id of ids)
       dataBase.markAsMoving({ id, folderId: anna.folders.INBOX, UID: 0 }, anna.folders.INBOX);
@@ -80,16 +80,16 @@ describe('the place of a letter', () => {
     // Now the stored UIDs belong to other letters, as after a missed change.
     dataBase.run('UPDATE Preview SET UID = UID + 1 WHERE accountId = ?', anna.accountId);
     const uids = [];
-    for (const id of ids) uids.push((await placeOf(server.sessions, id))?.UID);
+    for (const id of ids) uids.push((await locateOnServer(server.sessions, id))?.UID);
     expect(uids).toEqual([1, 2, 3]);
     // Some servers only estimate the size of a letter.
     const [shown] = await anna.session.identifyManyAsync('INBOX', [3]);
     vi.spyOn(anna.session, 'identifyManyAsync').mockResolvedValueOnce([{ ...shown!, size: 999 }]);
     vi.spyOn(anna.session, 'findMessagesAsync').mockResolvedValueOnce([]);
-    expect(await placeOf(server.sessions, ids[2]!)).toMatchObject({ UID: 3 });
+    expect(await locateOnServer(server.sessions, ids[2]!)).toMatchObject({ UID: 3 });
     vi.restoreAllMocks();
     await anna.session.deleteMessageAsync('INBOX', 1);
-    expect(await placeOf(server.sessions, ids[0]!)).toBeUndefined();
+    expect(await locateOnServer(server.sessions, ids[0]!)).toBeUndefined();
     const moved = await anna.session.moveMessagesAsync('INBOX', 2, 'Trash');
     const trash = serverFolder(anna.folders.Trash)!;
     expect(await uidOfArrival(anna.session, trash, { ...moved, uid: 0 }, ids[1]!)).toBe(1);
@@ -98,8 +98,8 @@ describe('the place of a letter', () => {
   it('is found again after the server has numbered its letters anew; what it knows by itself comes again', async () => {
     const anna = await anAccount('new@x');
     const [kept, moving, mirror] = [await receive(anna), await receive(anna), await receive(anna)];
-    dataBase.markAsKeptHere((await placeOf(server.sessions, kept))!);
-    dataBase.markAsMoving((await placeOf(server.sessions, moving))!, anna.folders.Trash);
+    dataBase.markAsKeptHere((await locateOnServer(server.sessions, kept))!);
+    dataBase.markAsMoving((await locateOnServer(server.sessions, moving))!, anna.folders.Trash);
     await server.sessions.end();
     server.dovecot.renumber('new@x');
     expect(await finishActionsOfAccount(server.sessions, anna.accountId)).toEqual([]);
@@ -116,7 +116,8 @@ describe('the place of a letter', () => {
     const content = aLetter();
     const ids = [await receive(anna, content), await receive(anna, content)];
     for (let count = 0; count < 8; count++) ids.push(await receive(anna));
-    for (const id of ids) dataBase.markAsMoving((await placeOf(server.sessions, id))!, anna.folders.Trash);
+    for (const id of ids)
+      dataBase.markAsMoving((await locateOnServer(server.sessions, id))!, anna.folders.Trash);
     await anna.session.moveManyAsync('INBOX', [1, 2, 3], 'Trash');
     const look = vi.spyOn(IMAPSession.prototype, 'findManyAsync');
     expect(await finishActionsOfAccount(server.sessions, anna.accountId)).toEqual([]);

@@ -4,7 +4,7 @@ import { beginningOf, wholeOf, type SourceRange } from '../../../../platform/mai
 import { messageIdOf } from '../../../../platform/mail/mime/messageId';
 import { MessageFlag } from '../../../constants';
 import { dataBase } from '../../singletons';
-import { headerOf, writtenOn } from './letterHeader';
+import { headerOf, dateHeader } from './letterHeader';
 
 /** What identifies a stored letter on its server. */
 export interface StoredLetter {
@@ -52,7 +52,7 @@ export async function isSameLetter(
 ): Promise<boolean> {
   if (size === 0 && shown.messageId === '' && isGeneratedMessageId(messageId)) {
     const header = headerOf(Buffer.from(await session.fetchPieceAsync(path, shown.uid, 0, BEGINNING)));
-    return writtenOn(header) === dataBase.getPreviewById(id)?.date;
+    return dateHeader(header) === dataBase.getPreviewById(id)?.date;
   }
   if (shown.messageId !== messageId) return false;
   if (size === 0) return messageId !== '';

@@ -39,7 +39,7 @@ export const EMPTY_SYNC_RESULT: MailSyncResult = {
 };
 
 /** False once the account is deleted or has another server. Long syncs check this again and again. */
-export const isServedBy = ({ server }: Pick<IMAPSession, 'server'>, accountId: number): boolean =>
+export const hasSameServer = ({ server }: Pick<IMAPSession, 'server'>, accountId: number): boolean =>
   dataBase
     .getMailAccounts()
     .some(({ id, imapServer }) => id === accountId && (imapServer ?? '') === server.hostname);

@@ -6,7 +6,7 @@ import { baseName } from '../../../shared/files/baseName';
 import { checkSignatures } from '../../../store/documents/checkSignatures';
 import { isDocumentMissing } from '../../../store/documents/signatureVerdict';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
-import { selectIsDocumentSent } from '../../../store/webApi/commandTabs';
+import { hasServiceSentDocument } from '../../../store/webApi/commandTabs';
 import type { DocumentFileEntry } from '../../../types/documents';
 import { AppIconButton } from '../../common/actions/AppIconButton';
 import { EllipsisFileName } from '../../common/text/EllipsisFileName';
@@ -29,7 +29,7 @@ const Row = styled('div')(({ theme: { palette } }) => ({
 export function DetachedSignatureFilesView({ document }: { readonly document: DocumentFileEntry }) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
-  const isDocumentSent = useAppSelector((state) => selectIsDocumentSent(state, route, document.path));
+  const isDocumentSent = useAppSelector((state) => hasServiceSentDocument(state, route, document.path));
   const choose = () => void dispatch(checkSignatures(route, [document], { showDialog: true }));
   if (isDocumentMissing(document.signProps)) {
     return (

@@ -7,7 +7,7 @@ import { openSignDetails } from '../../../store/mail/letters/signDetails';
 import { needsCheck, verifyOrDecryptMessage } from '../../../store/mail/letters/verifyOrDecryptMessage';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
-import type { Moment } from '../../../types/fileInfo';
+import type { DateOrIso } from '../../../types/fileInfo';
 import type { MailMessage } from '../../../types/mailMessage';
 import { CertificateCategoryIcon } from '../../certificateViews/CertificateCategoryIcon';
 import { Facts } from '../../common/panels/Facts';
@@ -29,7 +29,7 @@ const Body = styled('div')(({ theme: { palette, typography } }) => ({
 
 const NO_DATA = 'нет данных';
 const NOT_OPENED = 'На этом компьютере нет нужного ключа, или письмо повреждено';
-const timeInWords = (time?: Moment): string => shortTime(time) || NO_DATA;
+const timeInWords = (time?: DateOrIso): string => shortTime(time) || NO_DATA;
 
 function titleOf({ isSigned, isDecrypted, decryptStatus }: MailMessage): string {
   if (isSigned) return isDecrypted ? 'Письмо подписано и зашифровано' : 'Письмо подписано';

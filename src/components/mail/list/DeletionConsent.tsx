@@ -1,4 +1,8 @@
-import { deleteChosen, selectTargets, selectWithoutTrash } from '../../../store/mail/letters/chosenLetters';
+import {
+  deleteChosen,
+  selectTargets,
+  selectOnlyDeletableForever,
+} from '../../../store/mail/letters/chosenLetters';
 import { messagesActions } from '../../../store/mail/messagesSlice';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { useValueWhenOpened } from '../../common/dialogs/useValueWhenOpened';
@@ -10,7 +14,7 @@ export function DeletionConsent() {
   const dispatch = useAppDispatch();
   const isOpen = useAppSelector(({ messages }) => messages.showDeletionConsentDialog);
   const chosen = useValueWhenOpened(useAppSelector(selectTargets), isOpen);
-  const doomed = useRowsWhenOpened(useAppSelector(selectWithoutTrash), isOpen);
+  const doomed = useRowsWhenOpened(useAppSelector(selectOnlyDeletableForever), isOpen);
   return (
     <DeleteLettersDialog
       count={doomed.rows.length}

@@ -21,7 +21,7 @@ import type { RowPlace } from '../../common/table/useCursor';
 import { theme } from '../../theme/theme';
 import { DeletionConsent } from './DeletionConsent';
 import { letterColumns } from './letterColumns';
-import { LetterRows } from './LetterRows';
+import { LetterListStyles } from './LetterListStyles';
 import { NoLetters } from './NoLetters';
 
 const ROW = 52;
@@ -67,7 +67,7 @@ export function MessageList() {
   );
 
   return (
-    <LetterRows>
+    <LetterListStyles>
       <DataTable
         key={[question.accountId, key, JSON.stringify(question.search?.filter)].join(' ')}
         name="letters"
@@ -95,6 +95,6 @@ export function MessageList() {
         empty={<NoLetters accountId={question.accountId} isFiltered={key === 'filtered'} />}
       />
       <DeletionConsent />
-    </LetterRows>
+    </LetterListStyles>
   );
 }

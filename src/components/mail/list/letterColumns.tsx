@@ -12,7 +12,7 @@ import { ListAvatar } from '../../common/icons/ListAvatar';
 import type { Column } from '../../common/table/column';
 import { RowName } from '../../common/table/RowName';
 import { useToday } from '../../common/useToday';
-import { DATE_WIDTH } from './LetterRows';
+import { DATE_WIDTH } from './LetterListStyles';
 import { ListRowStatusIcons, useSignCount } from './ListRowStatusIcons';
 import { personName, rowPeople, selectKnownPeople } from './rowPeople';
 

@@ -12,7 +12,7 @@ import { closeSignDetails } from '../../../store/mail/letters/signDetails';
 import { verifyOrDecryptMessage } from '../../../store/mail/letters/verifyOrDecryptMessage';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
-import type { Moment } from '../../../types/fileInfo';
+import type { DateOrIso } from '../../../types/fileInfo';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { PkiItem } from '../../../types/pkiItem';
 import { CertificateChainList } from '../../certificateViews/CertificateChainList';
@@ -32,7 +32,7 @@ import { useTabRoute } from '../../shell/tabPlace';
 
 const LABELS = 164;
 const NO_DATA = 'нет данных';
-const timeInWords = (time?: Moment | null): string => longTime(time) || NO_DATA;
+const timeInWords = (time?: DateOrIso | null): string => longTime(time) || NO_DATA;
 
 const reportOf = ({ Subject, From, Date, signingTime, ...letter }: MailMessage) => ({
   ...letter,
@@ -145,7 +145,7 @@ function LetterSections({ letter }: { readonly letter: MailMessage }) {
 
 function SignerSections({ certificate }: { readonly certificate: PkiItem }) {
   const { issuerFriendlyName, notBefore, notAfter } = certificate;
-  const time = (moment: Moment | undefined, isWrong: boolean) => (
+  const time = (moment: DateOrIso | undefined, isWrong: boolean) => (
     <Box component="span" sx={isWrong ? { color: 'error.main' } : undefined}>
       {timeInWords(moment)}
     </Box>

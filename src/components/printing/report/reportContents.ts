@@ -1,4 +1,4 @@
-import type { FileInfo, Moment } from '../../../types/fileInfo';
+import type { FileInfo, DateOrIso } from '../../../types/fileInfo';
 import type { JournalEntry } from '../../../types/journal';
 import type { LetterSigner } from '../../../types/mailMessage';
 import type { PkiItem } from '../../../types/pkiItem';
@@ -12,8 +12,8 @@ export type ReportedFile = Partial<Pick<FileInfo, 'name' | 'extname' | 'birthtim
 export interface ReportedLetter {
   readonly Subject?: string;
   readonly From?: string;
-  readonly Date?: Moment;
-  readonly signingTime?: Moment;
+  readonly Date?: DateOrIso;
+  readonly signingTime?: DateOrIso;
   /** The signature matches the letter. */
   readonly verifyStatus?: boolean;
   /** Why the signature could not be checked. */

@@ -2,7 +2,7 @@ import { StyleSheet, Text, View } from '@react-pdf/renderer';
 import { Children, type ReactNode } from 'react';
 import theme from '../../../constants/theme.json';
 import { longTime } from '../../../shared/text/dates';
-import type { Moment } from '../../../types/fileInfo';
+import type { DateOrIso } from '../../../types/fileInfo';
 import type { PkiItem } from '../../../types/pkiItem';
 import { ReportStatusMark } from './ReportStatusMark';
 
@@ -22,7 +22,7 @@ export const negatedUnless = (isValid: boolean | undefined, word: string): strin
   isValid ? word : `не${word}`;
 
 export const NO_DATA = 'нет данных';
-export const timeOf = (moment: Moment | undefined): string => longTime(moment) || NO_DATA;
+export const timeOf = (moment: DateOrIso | undefined): string => longTime(moment) || NO_DATA;
 
 /** Removes line breaks from texts of third parties, such as file names and subjects, which could imitate lines of the report. */
 export const inOneLine = (text: string): string =>

@@ -5,7 +5,7 @@ import { useAppSelector } from '../../../store/state';
 import type { NoticePlace } from '../../../store/user/errors';
 import { selectErrorRoute } from '../../../store/user/selectors';
 import { AppIconButton } from '../../common/actions/AppIconButton';
-import { EventLogPanel } from './EventLogPanel';
+import { NoticesPanel } from './NoticesPanel';
 import { NoticePopUp } from './NoticePopUp';
 import { countNew, selectNotices } from './noticeSelectors';
 
@@ -40,7 +40,7 @@ export const NotificationBell = () => {
         }
       />
       <NoticePopUp count={count} isHidden={isOpen} openLog={open} />
-      <EventLogPanel isOpen={isOpen} place={place} choosePlace={setChosen} close={() => setIsOpen(false)} />
+      <NoticesPanel isOpen={isOpen} place={place} choosePlace={setChosen} close={() => setIsOpen(false)} />
     </>
   );
 };

@@ -78,7 +78,7 @@ export function changeSelectedDocumentId(
   closeReportDetails(state, fullRoute);
 }
 
-export interface FileFinding<T> extends OfRoute {
+export interface FileCheckResult<T> extends OfRoute {
   /** First part of the route: "processFileTab" of "/processFileTab/:3". */
   readonly routeName: string;
   readonly fileId: string;
@@ -96,7 +96,7 @@ const withFindings = (files: DocumentList, findings: Findings): DocumentList =>
 /** Stores results of checks in the rows of the list that the tab shows. */
 function saveFindings(
   state: DocumentsState,
-  { routeName, fullRoute }: Pick<FileFinding<unknown>, 'routeName' | 'fullRoute'>,
+  { routeName, fullRoute }: Pick<FileCheckResult<unknown>, 'routeName' | 'fullRoute'>,
   archive: 'localDocuments' | 'attachedDocuments',
   findings: Findings,
 ): void {
@@ -141,8 +141,8 @@ export function updateFileFacts(
   saveFindings(state, { routeName, fullRoute }, 'localDocuments', facts);
 }
 
-export interface FileChecks extends Pick<FileFinding<unknown>, 'routeName' | 'fullRoute'> {
-  readonly checks: readonly (Pick<FileFinding<readonly RowSignProps[]>, 'fileId' | 'data'> &
+export interface FileChecks extends Pick<FileCheckResult<unknown>, 'routeName' | 'fullRoute'> {
+  readonly checks: readonly (Pick<FileCheckResult<readonly RowSignProps[]>, 'fileId' | 'data'> &
     Pick<DocumentFileEntry, 'chosenDocument' | 'wasEncrypted'>)[];
 }
 
@@ -172,12 +172,12 @@ export function updateFilesInfo(state: DocumentsState, found: FileChecks): void 
 
 export function updateFileInfo(
   state: DocumentsState,
-  { routeName, fullRoute, ...check }: FileFinding<readonly RowSignProps[]>,
+  { routeName, fullRoute, ...check }: FileCheckResult<readonly RowSignProps[]>,
 ): void {
   updateFilesInfo(state, { routeName, fullRoute, checks: [check] });
 }
 
 /** `data` is `null` if the file is no power of attorney. */
-export function updateMCHDInfo(state: DocumentsState, found: FileFinding<PowerOfAttorney | null>): void {
+export function updateMCHDInfo(state: DocumentsState, found: FileCheckResult<PowerOfAttorney | null>): void {
   saveFindings(state, found, 'localDocuments', new Map([[found.fileId, { xmlProps: found.data }]]));
 }

@@ -92,7 +92,10 @@ export function isSamePerson(one: NameWords, other: NameWords, among: readonly N
  * The names in a certificate: that of its subject, and the surname with the given names. The certificate of an organization
  * often names a person as well.
  */
-export const ownersOf = ({ subjectFriendlyName = '', subjectName = '' }: PkiItem): readonly NameWords[] =>
+export const namesInCertificate = ({
+  subjectFriendlyName = '',
+  subjectName = '',
+}: PkiItem): readonly NameWords[] =>
   [
     subjectFriendlyName,
     Array.from(subjectName.matchAll(/^(?:SN|G)=(.+)$/gm), ([, part]) => part!).join(' '),
@@ -114,7 +117,7 @@ export function fullNameOf(contact: ContactEntry): NameWords {
   const known = fullNames.get(contact);
   if (known) return known;
   const title = titleInView(contact);
-  const owners = (contact.certificates ?? []).flatMap(ownersOf);
+  const owners = (contact.certificates ?? []).flatMap(namesInCertificate);
   const akin = owners.filter((owner) => owner.some((word) => title.includes(word)));
   const words = [...new Set([title, ...akin].flat())];
   fullNames.set(contact, words);

@@ -25,7 +25,7 @@ import {
   isSameName,
   isSamePerson,
   type NameWords,
-  ownersOf,
+  namesInCertificate,
   selectAddressee,
   selectPeopleAt,
   selectRecipientName,
@@ -108,7 +108,7 @@ function ownCertificates(state: RootState, email: string): OwnCertificates {
       (certificate) =>
         namesAddress(certificate, email) ||
         (certificateEmails(certificate).length === 0 &&
-          ownersOf(certificate).some((owner) => names.some((name) => isSameName(owner, name)))),
+          namesInCertificate(certificate).some((owner) => names.some((name) => isSameName(owner, name)))),
     ),
   };
 }
@@ -180,7 +180,7 @@ function belongsTo(
   if (fullName.length === 0) return isForAddress && !candidates;
   const among = people.map(fullNameOf);
   const isRecipient = (one: NameWords): boolean => isSamePerson(one, fullName, among);
-  const owners = ownersOf(certificate);
+  const owners = namesInCertificate(certificate);
   const isNamed = (title: NameWords): boolean => owners.some((owner) => isSameName(owner, title));
   const isContactNamed = isNamed(titleInView(contact));
   if (isRecipient(fullNameOf(contact)))

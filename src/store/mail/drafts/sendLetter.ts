@@ -75,14 +75,15 @@ const toOrder =
   };
 
 /**
- * If the worker crashes, it may have sent the letter already. `finishSending` tells whether it has, and does what is left to
- * do.
+ * If the worker crashes, it may have sent the letter already. `completeInterruptedSend` tells whether it has, and does what is
+ * left to do.
  */
 async function sendMessage(order: SendMessageParams): Promise<SendAnswer> {
   try {
     return await invokeBackend('sendMessage', order);
   } catch (error) {
-    if (await invokeBackend('finishSending', order.message)) return { data: { status: true, suberrors: [] } };
+    if (await invokeBackend('completeInterruptedSend', order.message))
+      return { data: { status: true, suberrors: [] } };
     throw error;
   }
 }

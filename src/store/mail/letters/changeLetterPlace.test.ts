@@ -20,7 +20,7 @@ import {
   readRows,
   selectShowsSaved,
   selectTargets,
-  selectWithoutTrash,
+  selectOnlyDeletableForever,
   throwAwayChosen,
 } from './chosenLetters';
 
@@ -195,7 +195,7 @@ it('throws letters of several accounts into the trash of their own', async () =>
   const list = shownListKey(store.getState().messages);
   store.dispatch(messagesActions.setMessages({ list, count: 3, preview }));
   store.dispatch(messagesActions.setCheckedMessages([1, 2, 3]));
-  const left = selectWithoutTrash(store.getState());
+  const left = selectOnlyDeletableForever(store.getState());
   expect(left).toMatchObject([{ id: 3 }]);
   const thrown = selectTargets(store.getState()).filter((letter) => !left.includes(letter));
   await store.dispatch(throwAwayChosen(store.dispatch(readRows(thrown))));

@@ -106,7 +106,7 @@ export const selectAreFoldersRead = (state: RootState, { profileId }: MailMessag
   state.messages.folders[profileId] !== undefined || !selectAccount(state, profileId);
 
 /** The ticked or selected letters of accounts without a trash, which can only be deleted for ever. */
-export const selectWithoutTrash = createSelector(
+export const selectOnlyDeletableForever = createSelector(
   [selectTargets, ({ messages }: RootState) => messages.folders],
   (letters, folders) => {
     const haveTrash = new Set(

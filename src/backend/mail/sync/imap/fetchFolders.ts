@@ -7,7 +7,7 @@ import type { MailFolder } from '../../../../types/mailFolder';
 import type { MailSyncResult } from '../../../../types/mailResults';
 import { openFolder } from '../../server/serverFolders';
 import type { ServerSessions } from '../../server/ServerSessions';
-import { CONNECTION_FAILED, countFailure, isServedBy, type LoginRejection } from '../accountRun';
+import { CONNECTION_FAILED, countFailure, hasSameServer, type LoginRejection } from '../accountRun';
 import { isUnchanged } from './modSeq';
 import { fetchMailWithImap } from './fetchMailWithImap';
 import type { FolderResult, FolderTask } from './FolderRun';
@@ -55,7 +55,7 @@ export async function fetchFolders(given: FoldersTask): Promise<MailSyncResult> 
     : undefined;
   const run: FoldersRun = { task: { ...given, folders }, numbers, results: [], news: [] };
   const left = [...folders];
-  const isOver = () => !isServedBy(session, accountId) || failures.all.some(isDiskFull);
+  const isOver = () => !hasSameServer(session, accountId) || failures.all.some(isDiskFull);
   const goThrough = async (by: Connection) => {
     for (let next; failures.isConnected() && !isOver() && (next = left.shift());) {
       const suberrors = await fetchFolder(run, next, by);
@@ -68,7 +68,7 @@ export async function fetchFolders(given: FoldersTask): Promise<MailSyncResult> 
 
   // Do not report a broken connection if the account is deleted or has another server now.
   const broken =
-    failures.isConnected() || !isServedBy(session, accountId)
+    failures.isConnected() || !hasSameServer(session, accountId)
       ? undefined
       : breakOff(accountId, failures.takeOfConnection());
   const suberrors = [...failures.all, ...(broken ? [broken] : []), ...(await joinConversations())];

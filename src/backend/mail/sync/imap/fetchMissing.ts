@@ -1,6 +1,6 @@
 import type { ServerMessage } from '../../../../../platform/mail/imap/types';
 import { dataBase } from '../../../singletons';
-import { isServedBy } from '../accountRun';
+import { hasSameServer } from '../accountRun';
 import type { StoredLetters } from './compareStored';
 import { fetchAndSaveImapMessages, type FetchAndSaveResult } from '../saving/fetchAndSave';
 import type { FolderRun } from './FolderRun';
@@ -64,7 +64,7 @@ const isOver = ({ task: { session, folder }, failedInARow, putOffFrom }: FolderR
   session.isDisconnected ||
   failedInARow >= MANY_IN_A_ROW ||
   putOffFrom === 0 ||
-  !isServedBy(session, folder.accountId);
+  !hasSameServer(session, folder.accountId);
 
 /** Fetches and stores letters. Returns the results by UID. */
 async function fetch(

@@ -13,11 +13,11 @@ import { inTempSubfolder } from '../../../files';
 import { dataBase } from '../../../singletons';
 import { deleteKeptLetters } from '../../server/deleteKeptLetters';
 import { lockPopMailbox, isMailboxWanted } from '../../server/popMailbox';
-import { headerOf, writtenOn } from '../../server/letterHeader';
+import { headerOf, dateHeader } from '../../server/letterHeader';
 import { BEGINNING } from '../../server/storedLetter';
 import { LoginError, withLoginError } from '../../sessions/LoginError';
 import { startPopSession } from '../../sessions/startSession';
-import { isServedBy, journalText, WRONG_LOGIN } from '../accountRun';
+import { hasSameServer, journalText, WRONG_LOGIN } from '../accountRun';
 import { resumeInterruptedLetters } from '../processing/resumeInterruptedLetters';
 import { savePop3Letters } from '../saving/fetchAndSave';
 import type { AccountSyncResult } from './fetchMailWithPop3';
@@ -213,7 +213,7 @@ export class PopRun {
           return;
         }
         progress.count(++done, listed.length);
-        if (!isServedBy(session, account.id)) return;
+        if (!hasSameServer(session, account.id)) return;
         if (!fastSync && !this.hasNews && fetched > 0 && Date.now() > this.loginAt + LONG_MS) {
           this.goesOn = this.hasGoneOn = true;
           return;
@@ -242,7 +242,7 @@ export class PopRun {
 
   /** Whether the letter is older than the account's `syncPeriod`. */
   private isOld(header: Buffer | undefined): boolean {
-    const date = header && writtenOn(header);
+    const date = header && dateHeader(header);
     return date !== undefined && Date.parse(date) < this.oldest;
   }
 
@@ -250,14 +250,14 @@ export class PopRun {
   private isOnlyCopy(session: POPSession, message: PopMessage, header: Buffer): boolean {
     const { id } = this.task.account;
     const letter = identityOf(message, header);
-    return letter !== undefined && isServedBy(session, id) && dataBase.rememberIfOnlyCopy(id, letter);
+    return letter !== undefined && hasSameServer(session, id) && dataBase.rememberIfOnlyCopy(id, letter);
   }
 
   private async store(session: POPSession, lot: LetterBatch<PopMessage>): Promise<void> {
     if ('error' in lot) return this.take(session, [[lot, failedFetch(lot.error)]]);
     const { account, inboxFolderId: folderId } = this.task;
     // Do not store the letters: the account has another server now, which may use the same ids for other letters.
-    if (!isServedBy(session, account.id)) {
+    if (!hasSameServer(session, account.id)) {
       this.hasUnstored = true;
       return;
     }

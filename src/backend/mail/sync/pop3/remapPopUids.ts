@@ -4,8 +4,8 @@ import type { MailAccountProfile } from '../../../../types/mailAccount';
 import type { ListedLetter } from '../../../database/messages/popMessages';
 import { dataBase } from '../../../singletons';
 import { headerOnServer } from '../../server/isSamePopLetter';
-import { writtenOn } from '../../server/letterHeader';
-import { isServedBy } from '../accountRun';
+import { dateHeader } from '../../server/letterHeader';
+import { hasSameServer } from '../accountRun';
 
 /**
  * Handles a POP3 mailbox that lists none of the stored letters, because it was emptied, moved or restored. If no id is known,
@@ -30,7 +30,7 @@ export async function remapPopUids(
   const mayHaveNewIds =
     !newestKnown && (stored.length > 0 || (!account.eraseMailFromServer && dataBase.hasOnlyCopies(id)));
   const letters = mayHaveNewIds ? await identify(session, listed) : [];
-  if (stored.length + letters.length === 0 || !isServedBy(session, id)) return [];
+  if (stored.length + letters.length === 0 || !hasSameServer(session, id)) return [];
   // Store everything at once. If a broken connection or a killed process left only some new ids stored, the next sync would fetch
   // the other letters again, and delete those that the server lacks.
   return dataBase.transaction(() => {
@@ -54,6 +54,6 @@ async function identify(session: POPSession, listed: readonly PopMessage[]): Pro
 
 /** Undefined if the letter has no Message-ID or no date. */
 export function identityOf({ UID: popUID }: PopMessage, header: Buffer): ListedLetter | undefined {
-  const [messageId, date] = [messageIdOf(header), writtenOn(header)];
+  const [messageId, date] = [messageIdOf(header), dateHeader(header)];
   return messageId && date ? { popUID, messageId, date } : undefined;
 }

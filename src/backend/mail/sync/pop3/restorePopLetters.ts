@@ -5,7 +5,7 @@ import { dataBase } from '../../../singletons';
 import { putSource } from '../../letters/letterSource';
 import { reloadAttachmentsFromMessage } from '../../letters/reloadAttachments';
 import { isMailboxWanted } from '../../server/popMailbox';
-import { isServedBy } from '../accountRun';
+import { hasSameServer } from '../accountRun';
 import { scheduleFolderRefresh } from '../notify/folderRefresh';
 
 /**
@@ -20,7 +20,7 @@ export async function restorePopLetters(
   const byId = new Map(listed.map((message) => [message.UID, message]));
   const whole = new Set<number>();
   for (const { id, popUID } of dataBase.getPopLettersWithoutSource(accountId)) {
-    if (isMailboxWanted(accountId) || !isServedBy(session, accountId)) return;
+    if (isMailboxWanted(accountId) || !hasSameServer(session, accountId)) return;
     const message = byId.get(popUID!);
     const letter = dataBase.getPreviewById(id);
     if (!message || !letter) continue;

@@ -8,7 +8,7 @@ import { DEFAULT_ATTACHMENTS_DIR } from '../../../../constants/paths';
 import { dataBase } from '../../../singletons';
 import { getAttachments } from '../../letters/attachments';
 import { fetchNew, useMailServer, type StoredAccount } from '../../mailServer.fixture';
-import { placeOf } from '../../server/placeOf';
+import { locateOnServer } from '../../server/locateOnServer';
 import { finishActionsOfAccount } from '../../server/runLetterAction';
 import { openFolder, serverFolder } from '../../server/serverFolders';
 import { startPopSession } from '../../sessions/startSession';
@@ -128,7 +128,7 @@ it.each([
   const vera = await anAccount(`${name.length}@x`);
   await put(vera, make('Moving'));
   const previewId = (await fetchNew(vera))[0]!.previewId!;
-  dataBase.markAsMoving((await placeOf(server.sessions, previewId))!, vera.folders.Archive);
+  dataBase.markAsMoving((await locateOnServer(server.sessions, previewId))!, vera.folders.Archive);
   await put(vera, Buffer.from(await dataBase.getSourceMessage(previewId)).toString(), 'Archive');
   await put(vera, make('Edited').replace(/<.*>/, `<${letters - 1}@x>`), 'Archive');
   expect(await fetchNew(vera, 'Archive')).toMatchObject([{ suberrors: [] }, { previewId: previewId + 1 }]);

@@ -17,7 +17,7 @@ import { localPath } from '../../localPath';
 import { ApiFailure } from '../../ApiFailure';
 import { isLocal, type Command } from '../../runningCommands';
 import { pinFor } from '../../serviceTransport';
-import { explained, PARAMETERS, type ApiFileRef, type Order } from './readOrder';
+import { invalidParameters, PARAMETERS_METHOD, type ApiFileRef, type Order } from './readOrder';
 
 const LONGEST_FETCH_MS = 30 * 60_000;
 const SILENCE_MS = 60_000;
@@ -49,7 +49,7 @@ export const describeMissing = (missing: readonly MissingFile[]): MissingFiles =
 function nothingFetched(what: string, message: string, missing: readonly MissingFile[]): ApiFailure {
   const { reasons } = describeMissing(missing);
   const isOwnFault = reasons.length > 0 && reasons.every(isLocalCause);
-  return new ApiFailure(PARAMETERS, message, undefined, [what, ...reasons].join('. '), isOwnFault);
+  return new ApiFailure(PARAMETERS_METHOD, message, undefined, [what, ...reasons].join('. '), isOwnFault);
 }
 
 /** Returns the files of a command, in the order of its list. Rejects if there are none. */
@@ -74,7 +74,10 @@ export async function getFiles(command: Command, order: Order, folder: string): 
   }
   const paths = await unzip(first.path, folder);
   if (paths.length === 0) {
-    throw explained('В архиве веб-сервиса нет ни одного файла', 'Archive with files for operations is empty');
+    throw invalidParameters(
+      'В архиве веб-сервиса нет ни одного файла',
+      'Archive with files for operations is empty',
+    );
   }
   const files = paths.map(async (path) => ({ ...(await getFileInfo(path)), id: randomUUID() }));
   return { files: await Promise.all(files), missing: [] };

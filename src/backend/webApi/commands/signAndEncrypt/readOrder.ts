@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { cleanFileName } from '../../../files';
-import { ApiFailure, WrongOrder } from '../../ApiFailure';
+import { ApiFailure, InvalidParameters } from '../../ApiFailure';
 import { asList, asRecord, asText, type Parameters } from '../../askParameters';
 
-export const PARAMETERS = 'signAndEncrypt.parameters';
+export const PARAMETERS_METHOD = 'signAndEncrypt.parameters';
 
 /** A file as the command specifies it. */
 export interface ApiFileRef {
@@ -30,7 +30,7 @@ export interface Order {
   readonly localResultParams: Readonly<Record<string, unknown>>;
 }
 
-const refuse = (message: string) => new ApiFailure(PARAMETERS, message);
+const refuse = (message: string) => new ApiFailure(PARAMETERS_METHOD, message);
 
 export function readOrder({ result }: Parameters): Order {
   const { operation, props: given } = asRecord(result);
@@ -39,17 +39,17 @@ export function readOrder({ result }: Parameters): Order {
   const isVerification = operations.includes('VERIFYSIGN');
   const props = asRecord(given);
   if (Object.keys(props).length === 0) {
-    throw explained('Параметр "props" не должен быть пустым', 'Property "props" must not be empty');
+    throw invalidParameters('Параметр "props" не должен быть пустым', 'Property "props" must not be empty');
   }
   const files = asList(props.files).map(asFileRef);
   if (files.length === 0 && !props.archive) {
-    throw explained(
+    throw invalidParameters(
       'Параметр "files" не должен быть пустым (файлы для операции не предоставляются)',
       'Property "files" must not be empty (Files for operation are not provided)',
     );
   }
   if (files.length === 0 && isVerification) {
-    throw explained(
+    throw invalidParameters(
       'Обработка Архива ещё не реализована для обратных операций',
       'Archive processing is still not implemented for reverse operations',
     );
@@ -89,5 +89,5 @@ function validateOperations(operations: readonly unknown[]): void {
 }
 
 /** Creates an error with an explanation for the user and a message for the service. */
-export const explained = (explanation: string, message: string): ApiFailure =>
-  new WrongOrder(PARAMETERS, message, explanation);
+export const invalidParameters = (explanation: string, message: string): ApiFailure =>
+  new InvalidParameters(PARAMETERS_METHOD, message, explanation);

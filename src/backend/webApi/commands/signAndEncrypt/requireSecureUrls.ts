@@ -1,4 +1,4 @@
-import { explained, type Order } from './readOrder';
+import { invalidParameters, type Order } from './readOrder';
 
 /** Plain http to the user's own computer is safe. */
 const OWN_COMPUTER = /^(localhost|.+\.localhost|127(\.\d+){3}|\[::1\])$/;
@@ -15,7 +15,7 @@ const insecureHost = (address: string): string | undefined => {
 export function requireSecureUrls({ uploader, extra, files, archive }: Order): void {
   const scheme = URL.canParse(uploader) ? new URL(uploader).protocol : 'https:';
   if (!/^https?:$/.test(scheme)) {
-    throw explained(
+    throw invalidParameters(
       `Веб-сервис просит передать результаты по адресу ${scheme}, а не https`,
       `Results are not sent to an address of this kind: ${scheme}`,
     );
@@ -24,7 +24,7 @@ export function requireSecureUrls({ uploader, extra, files, archive }: Order): v
   const addresses = [uploader, ...withToken.flatMap(({ url, urlDetached }) => [url, urlDetached])];
   const host = addresses.map(insecureHost).find(Boolean);
   if (!host) return;
-  throw explained(
+  throw invalidParameters(
     `Веб-сервис просит передавать данные на ${host} без защиты, по http`,
     `Results and access tokens are not sent over plain http: ${host}`,
   );

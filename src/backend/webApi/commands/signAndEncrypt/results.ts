@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { streamToFile } from '../../../../../platform/files/streamToFile';
 import { FileInBase64, jsonWithFiles } from '../../../../../platform/http/jsonWithFiles';
-import type { Moment } from '../../../../types/fileInfo';
+import type { DateOrIso } from '../../../../types/fileInfo';
 import type { ApiResultFile } from '../../../../types/webApi';
 import { cleanFileName, fillNewFile } from '../../../files';
 import { answerService } from '../../answerService';
@@ -53,7 +53,7 @@ async function describeResult({ id, path, signProps }: ApiResultFile, { files, i
   return { entry, isWhole };
 }
 
-const timeOf = (moment?: Moment): number => (moment ? new Date(moment).getTime() : 0);
+const timeOf = (moment?: DateOrIso): number => (moment ? new Date(moment).getTime() : 0);
 
 /** Returns an entry for each result, and an empty one for each file that could not be downloaded. */
 export const prepareFilesToSend = async (

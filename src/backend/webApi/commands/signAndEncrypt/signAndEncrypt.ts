@@ -15,7 +15,7 @@ import { saveUndeliveredResults } from './saveUndeliveredResults';
 import { finalizeVerdicts } from './finalizeVerdicts';
 import { backUpDuringUpload } from './resultBackups';
 import { processProps, proposedProps } from './processProps';
-import { PARAMETERS, readOrder, type Order } from './readOrder';
+import { PARAMETERS_METHOD, readOrder, type Order } from './readOrder';
 import { isCompleted, prepareFilesToSend, resultMethod, saveResults, sendResults } from './results';
 
 /**
@@ -26,7 +26,7 @@ export async function runSignAndEncrypt(command: Command): Promise<boolean> {
   const order = readOrder(
     await askParameters(
       command,
-      PARAMETERS,
+      PARAMETERS_METHOD,
       isLocal(command) ? {} : { diagnostic: await defaultDiagnostics() },
     ),
   );

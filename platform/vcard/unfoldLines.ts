@@ -24,7 +24,7 @@ const isFolded = (line: string): boolean => line[0] === ' ' || line[0] === '\t';
  * Groups the lines of a file into properties and cards. `text` may be undecoded, with one byte per character: a line break can
  * split a multi-byte character, so values can only be decoded after their lines are joined.
  */
-export function gatherLines(text: string, readHead: (bytes: string) => string): RawProperty[][] {
+export function unfoldLines(text: string, readHead: (bytes: string) => string): RawProperty[][] {
   const heads = new Map<string, Head | undefined>();
   const cards: RawProperty[][] = [];
   let card: RawProperty[] | undefined;

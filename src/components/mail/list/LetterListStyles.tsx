@@ -4,7 +4,7 @@ import { styled } from '@mui/material/styles';
 export const DATE_WIDTH = 130;
 
 /** Wrapper around the table with the styles of all its rows. */
-export const LetterRows = styled('div')(({ theme: { palette, typography } }) => ({
+export const LetterListStyles = styled('div')(({ theme: { palette, typography } }) => ({
   display: 'contents',
   '& .line': {
     display: 'block',

@@ -1,7 +1,12 @@
-import { copiedImageCid, cidCandidates, parseCidAddress, addLetterToCid } from '../../shared/mail/cidAddress';
-import type { InlineImagesQuestion } from '../../types/fileRequests';
-import type { InlineImage } from '../../types/messages';
-import type { DataBase } from '../database';
+import {
+  copiedImageCid,
+  cidCandidates,
+  parseCidAddress,
+  addLetterToCid,
+} from '../../../shared/mail/cidAddress';
+import type { InlineImagesQuestion } from '../../../types/fileRequests';
+import type { InlineImage } from '../../../types/messages';
+import type { DataBase } from '../../database';
 
 type Images = Pick<
   DataBase,

@@ -16,7 +16,7 @@ interface EditorKind {
  * Returns an action that opens a new editor, such as the wizard for a mail account, in a tab of its own. `counter` numbers these
  * tabs.
  */
-export const openEditor = ({ label, word, counter, countOn }: EditorKind): QuickAction => ({
+export const newTabAction = ({ label, word, counter, countOn }: EditorKind): QuickAction => ({
   label,
   route: `${word}0`,
   run: (dispatch, getState) => {

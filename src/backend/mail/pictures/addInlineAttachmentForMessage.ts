@@ -1,13 +1,13 @@
 import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
-import { exchange, headerValue, type HttpAnswer } from '../../../platform/http/exchange';
-import { HttpError } from '../../../platform/http/HttpError';
-import { uuidv4 } from '../../shared/uuidv4';
-import type { InlineImageRequest } from '../../types/fileRequests';
-import type { InlineImageRecord } from '../../types/messageAttachment';
-import { messageOf } from '../failure';
-import { getFileInfo, isFileExists } from '../files';
-import { dataBase } from '../singletons';
+import { exchange, headerValue, type HttpAnswer } from '../../../../platform/http/exchange';
+import { HttpError } from '../../../../platform/http/HttpError';
+import { uuidv4 } from '../../../shared/uuidv4';
+import type { InlineImageRequest } from '../../../types/fileRequests';
+import type { InlineImageRecord } from '../../../types/messageAttachment';
+import { messageOf } from '../../failure';
+import { getFileInfo, isFileExists } from '../../files';
+import { dataBase } from '../../singletons';
 
 const MAX_BYTES = 2 * 1024 * 1024;
 const TIMEOUT_MS = 30_000;

@@ -27,7 +27,7 @@ async function askFor(session: IMAPSession, folder: ServerFolder, ids: readonly 
 }
 
 /** Returns the UID of the letter in `folder`, or 0. Searches the folder if the stored UID does not belong to this letter. */
-export async function locate(
+export async function resolveUid(
   session: IMAPSession,
   folder: ServerFolder,
   previewId: number,
@@ -52,23 +52,23 @@ const folderOf = (previewId: number): ServerFolder | undefined => {
  * Returns where the letter is now, or undefined if no IMAP server has it. Corrects the stored UID. Call this right before each
  * command about a letter, because stored UIDs may be outdated.
  */
-export async function placeOf(
+export async function locateOnServer(
   sessions: ServerSessions,
   previewId: number,
   shown?: Shown,
 ): Promise<ServerPlace | undefined> {
   const folder = folderOf(previewId);
   if (!folder) return undefined;
-  const UID = await locate(await sessions.of(folder.accountId), folder, previewId, shown);
+  const UID = await resolveUid(await sessions.of(folder.accountId), folder, previewId, shown);
   const now = dataBase.getMessagePreviewInfoById(previewId);
   // If the letter was moved during the search, look in its new folder.
-  if (now && now.folderId !== folder.id) return placeOf(sessions, previewId);
+  if (now && now.folderId !== folder.id) return locateOnServer(sessions, previewId);
   if (!now || !UID) return undefined;
   if (dataBase.getUidById(previewId) !== UID) dataBase.markAsOnServer(previewId, UID);
   return { id: previewId, folderId: folder.id, UID, accountId: folder.accountId, path: folder.name };
 }
 
-/** `placeOf` for many letters of one folder, with a single request. Leaves out letters that the server does not have. */
+/** `locateOnServer` for many letters of one folder, with a single request. Leaves out letters that the server does not have. */
 export async function placesOf(
   sessions: ServerSessions,
   previewIds: readonly number[],
@@ -77,7 +77,7 @@ export async function placesOf(
   const shown = folder && (await askFor(await sessions.of(folder.accountId), folder, previewIds));
   const places: ServerPlace[] = [];
   for (const id of previewIds) {
-    const place = await placeOf(sessions, id, folderOf(id)?.id === folder?.id ? shown : undefined);
+    const place = await locateOnServer(sessions, id, folderOf(id)?.id === folder?.id ? shown : undefined);
     if (place) places.push(place);
   }
   return places;

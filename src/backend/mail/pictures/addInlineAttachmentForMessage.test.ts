@@ -4,8 +4,8 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { openDataFolder } from '../dataFolder';
-import { dataBase } from '../singletons';
+import { openDataFolder } from '../../dataFolder';
+import { dataBase } from '../../singletons';
 import { addInlineAttachmentForMessage } from './addInlineAttachmentForMessage';
 
 const LIMIT = 2 * 1024 * 1024;

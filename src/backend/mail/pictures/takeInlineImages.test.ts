@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { aMailStore } from '../database/mailStore.fixture';
+import { aMailStore } from '../../database/mailStore.fixture';
 import { takeInlineImages } from './takeInlineImages';
 
 let store: ReturnType<typeof aMailStore>;

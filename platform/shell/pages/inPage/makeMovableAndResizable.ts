@@ -2,7 +2,11 @@ import type { PageParts } from '../pageSource';
 import type { PageSetup, Tell } from '../pageProtocol';
 
 /** Lets the user move a frameless window by its title bar, and resize it by its borders. */
-export function drawFrame({ isResizable }: PageSetup, { addLayer }: PageParts, tell: Tell): void {
+export function makeMovableAndResizable(
+  { isResizable }: PageSetup,
+  { addLayer }: PageParts,
+  tell: Tell,
+): void {
   const bar = '[data-window-drag]';
   const busy = 'a, button, input, select, textarea, [role=button], [role=tab], [data-window-no-drag]';
   const isBar = (event: MouseEvent): boolean =>

@@ -18,7 +18,7 @@ import { countNew, selectNotices } from './noticeSelectors';
 
 const withCount = (label: string, count: number): string => (count > 0 ? `${label} ${count}` : label);
 
-interface EventLogPanelProps {
+interface NoticesPanelProps {
   readonly isOpen: boolean;
   readonly place: NoticePlace;
   readonly choosePlace: (place: NoticePlace) => void;
@@ -26,7 +26,7 @@ interface EventLogPanelProps {
 }
 
 /** Lists the events of the current tab and those of the whole program. Leaving a list marks its events as seen. */
-export const EventLogPanel = ({ isOpen, place, choosePlace, close }: EventLogPanelProps) => {
+export const NoticesPanel = ({ isOpen, place, choosePlace, close }: NoticesPanelProps) => {
   const dispatch = useAppDispatch();
   const { findService } = useAreas();
   const route = useAppSelector(selectErrorRoute);
