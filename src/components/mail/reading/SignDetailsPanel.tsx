@@ -47,7 +47,7 @@ const print =
   (route: string, letter: MailMessage): AppThunk<Promise<void>> =>
   async (dispatch) => {
     const checked = await dispatch(verifyOrDecryptMessage(route, letter));
-    if (checked) await dispatch(printReport(route, { selectedMessage: reportOf(checked) }));
+    await dispatch(printReport(route, { selectedMessage: reportOf(checked) }));
   };
 
 /** Details of the signature of a letter, with the signer and the certificate chain. */

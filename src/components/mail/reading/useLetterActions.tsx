@@ -109,7 +109,7 @@ export function useLetterActions(letter: MailMessage, shown?: readonly MailMessa
       action: async () => {
         const checked = await dispatch(verifyOrDecryptMessage(route, letter, { isAsked: true }));
         // Problems are shown in the letter itself, so only success needs a notice.
-        if (!checked || letterVerdict(checked).status !== 'good') return;
+        if (letterVerdict(checked).status !== 'good') return;
         dispatch(notifySuccess(route, { title: 'Подпись действительна', operation: 'Проверка подписи' }));
       },
     },

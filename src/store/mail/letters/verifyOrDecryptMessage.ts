@@ -7,13 +7,15 @@ import { notifyFailure } from '../../user/notifyFailure';
 import { userActions } from '../../user/userSlice';
 import { messagesActions } from '../messagesSlice';
 
-type Checked = MailMessage | undefined;
+interface RunningCheck {
+  /** Requests another check after the current one, whose result may be outdated. */
+  readonly repeat: (later: () => Promise<MailMessage>) => void;
+  /** The result of the last requested check. */
+  readonly result: Promise<MailMessage>;
+}
 
-/**
- * The letters that are being checked now, by id. The stored function requests another check after the current one, whose result
- * may be outdated.
- */
-const underWay = new Map<number, (later: () => Promise<Checked>) => void>();
+/** The letters that are being checked now, by id. */
+const underWay = new Map<number, RunningCheck>();
 
 /** Whether an opened letter must be checked or decrypted. This is done once, because the stored result may be outdated. */
 export const needsCheck = ({
@@ -64,51 +66,57 @@ const isShownAnew = ({ messages }: RootState, id: number): boolean =>
 
 /**
  * Checks the signature of a stored letter again and decrypts it. With `isAsked` (the user has requested the check), the CAs are
- * asked again. Returns the updated letter, or undefined if a check is already running.
+ * asked again. Returns the updated letter. All who request a check while one is running get the result of the last one.
  */
 export const verifyOrDecryptMessage =
-  (route: string, letter: MailMessage, { isAsked = false } = {}): AppThunk<Promise<Checked>> =>
-  async (dispatch, getState) => {
+  (route: string, letter: MailMessage, { isAsked = false } = {}): AppThunk<Promise<MailMessage>> =>
+  (dispatch, getState) => {
     const { id } = letter;
     const isNew = isAsked || isShownAnew(getState(), id);
     dispatch(note(id, { isBeingChecked: true }));
-    const tell = underWay.get(id);
-    if (tell) {
-      if (isNew) tell(() => dispatch(verifyOrDecryptMessage(route, letter, { isAsked })));
-      return undefined;
+    const running = underWay.get(id);
+    if (running) {
+      if (isNew) running.repeat(() => dispatch(verifyOrDecryptMessage(route, letter, { isAsked })));
+      return running.result;
     }
-    let again: (() => Promise<Checked>) | undefined;
-    const isOutdated = new Promise<undefined>((resolve) => {
-      underWay.set(id, (later) => {
-        again = later;
-        resolve(undefined);
-      });
-    });
-    let found: Partial<MailMessage>;
-    let isUnanswered = false;
-    try {
-      let { data, errorMsgs } = await invokeBackend('verifyDecryptSmimeMessage', { ...letter, isAsked });
-      while (data?.isPreliminary && !again) {
-        // Show the text already, while a CA has not answered yet.
-        dispatch(note(id, contentChanges(letter, data)));
-        const settled = invokeBackend('verifyDecryptSmimeMessage', { ...letter, isPatient: true });
-        ({ data, errorMsgs } = (await Promise.race([settled, isOutdated])) ?? {});
+    let again: (() => Promise<MailMessage>) | undefined;
+    let tellOutdated = (): void => {};
+    const isOutdated = new Promise<undefined>((resolve) => (tellOutdated = () => resolve(undefined)));
+    const repeat: RunningCheck['repeat'] = (later) => {
+      again = later;
+      tellOutdated();
+    };
+
+    async function check(): Promise<MailMessage> {
+      let found: Partial<MailMessage>;
+      let isUnanswered = false;
+      try {
+        let { data, errorMsgs } = await invokeBackend('verifyDecryptSmimeMessage', { ...letter, isAsked });
+        while (data?.isPreliminary && !again) {
+          // Show the text already, while a CA has not answered yet.
+          dispatch(note(id, contentChanges(letter, data)));
+          const settled = invokeBackend('verifyDecryptSmimeMessage', { ...letter, isPatient: true });
+          ({ data, errorMsgs } = (await Promise.race([settled, isOutdated])) ?? {});
+        }
+        if (errorMsgs?.length) dispatch(notifyFailure(route, errorMsgs));
+        isUnanswered = data?.signer?.isUnanswered ?? false;
+        found = data
+          ? { ...contentChanges(letter, data), ...signatureChanges(letter, data) }
+          : { verifyStatus: false, checkFailure: errorMsgs?.[0]?.title ?? '' };
+      } catch (error) {
+        // The signature was not found invalid, but it must not be shown as valid either.
+        found = { verifyStatus: false, checkFailure: '' };
+        dispatch(notifyFailure(route, error));
       }
-      if (errorMsgs?.length) dispatch(notifyFailure(route, errorMsgs));
-      isUnanswered = data?.signer?.isUnanswered ?? false;
-      found = data
-        ? { ...contentChanges(letter, data), ...signatureChanges(letter, data) }
-        : { verifyStatus: false, checkFailure: errorMsgs?.[0]?.title ?? '' };
-    } catch (error) {
-      // The signature was not found invalid, but it must not be shown as valid either.
-      found = { verifyStatus: false, checkFailure: '' };
-      dispatch(notifyFailure(route, error));
+      underWay.delete(id);
+      if (again) return again();
+      const done = { isBeingChecked: false, reVerifyed: true, reDecrypted: true, checkFailure: undefined };
+      dispatch(note(id, { ...done, ...found }));
+      // A CA has not answered: after this time, the letter is checked again when it is viewed.
+      if (isUnanswered) setTimeout(() => dispatch(note(id, { reVerifyed: false })), CA_RETRY_DELAY);
+      return { ...letter, ...done, ...found };
     }
-    underWay.delete(id);
-    if (again) return again();
-    const done = { isBeingChecked: false, reVerifyed: true, reDecrypted: true, checkFailure: undefined };
-    dispatch(note(id, { ...done, ...found }));
-    // A CA has not answered: after this time, the letter is checked again when it is viewed.
-    if (isUnanswered) setTimeout(() => dispatch(note(id, { reVerifyed: false })), CA_RETRY_DELAY);
-    return { ...letter, ...done, ...found };
+    const result = check();
+    underWay.set(id, { repeat, result });
+    return result;
   };

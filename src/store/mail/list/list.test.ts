@@ -455,8 +455,10 @@ it('checks a letter anew that is opened again while its last check is under way'
   ask.mockReturnValueOnce(new Promise((resolve) => (end = resolve))).mockResolvedValueOnce(answerOf(false));
   const checks = [open(), open()];
   end!(answerOf(true));
-  await Promise.all(checks);
-  expect(opened()).toMatchObject([{ isBeingChecked: false, verifyStatus: false }]);
+  // Also whoever began the first check learns how the last one ended, or else the user would wait in vain for a notice.
+  const result = { isBeingChecked: false, verifyStatus: false };
+  expect(await Promise.all(checks)).toMatchObject([result, result]);
+  expect(opened()).toMatchObject([result]);
 });
 
 it('shows the text of a letter that is opened again while an authority is silent', async () => {
