@@ -188,17 +188,22 @@ it('goes on from there also when many have come in above it, and rows far away a
 });
 
 it.each([
-  ['the next one', 6, '7'],
-  ['the last one before it', 8, '7'],
-])('leaves the keys on %s when a row has gone with its selection, and selects nothing', (_, gone, next) => {
-  const onOpen = vi.fn();
-  const { rerender } = render(<List rows={files(9)} />);
-  press('End', ...Array.from({ length: 8 - gone }, () => 'ArrowUp'));
-  rerender(<List rows={files(9).toSpliced(gone, 1)} selectedId={undefined} onOpen={onOpen} />);
-  expect(chosen()).toBe(`${gone}`);
-  press('Enter');
-  expect(onOpen.mock.calls).toEqual([[{ id: next }]]);
-});
+  ['the next one', 6, 'ArrowDown'],
+  ['the last one before it', 8, 'ArrowUp'],
+])(
+  'leaves the keys on %s when a row has gone with its selection, and selects it by the next key',
+  (_, gone, key) => {
+    const onOpen = vi.fn();
+    const { rerender } = render(<List rows={files(9)} />);
+    press('End', ...Array.from({ length: 8 - gone }, () => 'ArrowUp'));
+    rerender(<List rows={files(9).toSpliced(gone, 1)} selectedId={undefined} onOpen={onOpen} />);
+    expect(chosen()).toBe(`${gone}`);
+    press('Enter');
+    expect(onOpen.mock.calls).toEqual([[{ id: '7' }]]);
+    press(key);
+    expect(chosen()).toBe('7');
+  },
+);
 
 it('keeps what is in view when rows come in above it or all become lower, but shows them at the top', () => {
   const { rerender } = render(<List rows={files(90)} />);

@@ -15,7 +15,7 @@ export function pressKey<Row>(
   const { rowHeight = ROW_HEIGHT, onTick, onPick } = props;
   // The buttons of the column headings handle their keys themselves.
   if (target !== table || props.rows.length === 0) return;
-  const { activeId, place, lastPlace, tick, pick, allIds } = selection;
+  const { activeId, place, lastPlace, keyFromGap, tick, pick, allIds } = selection;
   const index = place();
   const isRemoved = activeId !== undefined && ![activeId, undefined].includes(rows.idAt(index));
   const current = isRemoved ? -1 : index;
@@ -24,7 +24,7 @@ export function pressKey<Row>(
   const from = current !== -1 ? current : key === 'ArrowDown' ? lastPlace() - 1 : lastPlace();
   const page = Math.max(1, Math.floor((table.clientHeight - HEAD_HEIGHT) / rowHeight) - 1);
   const row = rows.rowAt(current);
-  const move = moveByKey(key, from, page, rows);
+  const move = row !== undefined && key === keyFromGap ? { to: current } : moveByKey(key, from, page, rows);
   if (move) {
     if ('to' in move) selection.moveTo(move.to, shiftKey && onTick !== undefined);
     else rows.toggle(current);

@@ -14,6 +14,8 @@ export interface RowPlace {
  */
 interface Cursor extends RowPlace {
   readonly besideId?: string;
+  /** Set if the row has taken the place of a removed one: the arrow key that leads from the removed row to this one. */
+  readonly keyFromGap?: 'ArrowDown' | 'ArrowUp';
 }
 
 interface LastSeen {
@@ -68,7 +70,10 @@ export function useCursor<Row>({ rows, source, drawn, selectedId, onSelect }: Cu
     if (at === -1 || indexOf(activeId) !== -1 || isValid) return;
     const hasMovedUp = next !== undefined && idAt(at) === next;
     const wasLast = before !== undefined && idAt(at - 1) === before;
-    if (hasMovedUp || wasLast) put(Math.min(at, rows.count - 1));
+    if (!hasMovedUp && !wasLast) return;
+    const index = Math.min(at, rows.count - 1);
+    const keyFromGap = index === at ? 'ArrowDown' : 'ArrowUp';
+    setCursor({ index, id: idAt(index), besideId: selectedId, keyFromGap });
   });
   useLayoutEffect(() => standIn(), [source, selectedId]);
 
@@ -76,6 +81,8 @@ export function useCursor<Row>({ rows, source, drawn, selectedId, onSelect }: Cu
     activeId,
     /** Index of the active row, if it is among the rendered rows. */
     active,
+    /** This key selects the row of the cursor instead of another one, or else it would skip the row after a removed one. */
+    keyFromGap: isValid ? cursor.keyFromGap : undefined,
     put,
     select(index: number): void {
       const row = rowAt(index);
