@@ -137,16 +137,22 @@ it('asks once who is meant by a shared address, and once about a certificate of 
     await page.getByRole('textbox', { name: 'Тема' }).fill('Договор');
     await button('Отправить').click();
   };
+  const choose = async (name: string) => {
+    await page.getByText('Адрес eva@b.ru есть у нескольких контактов.').waitFor();
+    expect(await dialog.getByRole('button', { name: 'Зашифровать' }).isDisabled()).toBe(true);
+    await dialog.getByRole('radio', { name }).check();
+    await dialog.getByRole('button', { name: 'Зашифровать' }).click();
+    await page.getByText(`Для получателя ${name} (eva@b.ru) есть только сертификат «Иванов Иван».`).waitFor();
+    await button('Вернуться к письму').click();
+    await expect.poll(chips).toEqual([name]);
+  };
   await write();
-  await page.getByText('Адрес eva@b.ru есть у нескольких контактов.').waitFor();
-  expect(await dialog.getByRole('button', { name: 'Зашифровать' }).isDisabled()).toBe(true);
-  await dialog.getByRole('radio', { name: 'Ева Белова' }).check();
-  await dialog.getByRole('button', { name: 'Зашифровать' }).click();
-  await page
-    .getByText('Для получателя Ева Белова (eva@b.ru) есть только сертификат «Иванов Иван».')
-    .waitFor();
-  await button('Вернуться к письму').click();
-  await expect.poll(chips).toEqual(['Ева Белова']);
+  await choose('Яков Седов');
+  // The user has chosen the wrong person and types the address again.
+  await field().getByLabel('Удалить из списка').click();
+  await to().fill('eva@b.ru;');
+  await button('Отправить').click();
+  await choose('Ева Белова');
   await button('Отправить').click();
   await dialog.getByRole('button', { name: 'Зашифровать' }).click();
   await to().waitFor({ state: 'detached' });

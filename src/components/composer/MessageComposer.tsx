@@ -1,5 +1,5 @@
 import { styled } from '@mui/material/styles';
-import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react';
+import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from 'react';
 import { getEmail, personWithAddress } from '../../shared/mail/addresses';
 import { timestampOf } from '../../shared/text/timestampOf';
 import { findDropped } from '../../store/documents/addFiles';
@@ -28,7 +28,7 @@ import { signatureOf } from '../../store/mail/drafts/signature';
 import { selectAccount } from '../../store/mail/accounts/mailAccountsSlice';
 import { messagesActions } from '../../store/mail/messagesSlice';
 import { findEditor, focusEditor, reportShownText, onEditorsChange } from '../../store/richText/openEditors';
-import { saveAgreements } from '../../store/requests/agreements';
+import { type Agreement, saveAgreements } from '../../store/requests/agreements';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../store/state';
 import { notifyFailure } from '../../store/user/notifyFailure';
 import { tabSignal } from '../../store/user/tabSignals';
@@ -106,6 +106,11 @@ export function MessageComposer() {
   const close = useCloseTab();
   const [question, setQuestion] = useState<SendQuestion | RecipientChoice>();
   const [answers, setAnswers] = useState<Answers>({});
+  /**
+   * The user's choices among people who share an address, by the recipient that was chosen. Stored only when the letter is sent, so
+   * that the user can correct a wrong one.
+   */
+  const choices = useRef(new Map<string, Agreement>());
   const [isChecking, setIsChecking] = useState(false);
   const [isSending, setIsSending] = useState(false);
   const isTextShown = useSyncExternalStore(onEditorsChange, () => findEditor(index) !== undefined);
@@ -152,7 +157,10 @@ export function MessageComposer() {
     setIsSending(true);
     const isSent = await dispatch(sendLetter(index, route, encryptedFor, visit));
     setIsSending(false);
-    if (isSent) close();
+    if (!isSent) return;
+    const made = encryptedFor.map(({ recipient }) => choices.current.get(recipient));
+    void saveAgreements(made.filter((choice) => choice !== undefined));
+    close();
   }
 
   async function agree({ question: to, subject, agreements = [] }: SendQuestion): Promise<void> {
@@ -167,8 +175,8 @@ export function MessageComposer() {
   }
 
   function choose({ recipient, candidates }: RecipientChoice, name: string): void {
-    void saveAgreements([choiceOf(recipient, candidates, name)]);
     const by = personWithAddress(name, getEmail(recipient));
+    choices.current.set(by, choiceOf(recipient, candidates, name));
     dispatch(messagesActions.replaceRecipient({ index, entry: recipient, by }));
     void send(answers);
   }
