@@ -35,9 +35,9 @@ const Head = styled('header')(({ theme: { look, palette, typography } }) => ({
   padding: '8px 0 16px',
   '& > .texts': { flex: 1, minWidth: 0 },
   '& .line': { display: 'flex', alignItems: 'center', gap: 10, minHeight: 24 },
-  '& .sender': { all: 'unset', minWidth: 0, fontWeight: 600, cursor: 'pointer' },
+  '& .sender': { all: 'unset', minWidth: 0, fontWeight: 600, overflowWrap: 'anywhere', cursor: 'pointer' },
   '& .sender:focus-visible': { outline: `${look.focus.width}px solid ${look.focus.color}` },
-  // The address is shown up to its end, because the end of a domain tells who owns it.
+  // Addresses are shown up to their end, because the end of a domain tells who owns it.
   '& .address': { overflowWrap: 'anywhere', color: palette.text.secondary },
   '& .signer': { color: palette.text.secondary },
   '& .warning': { display: 'flex', gap: 6, margin: '2px 0', color: look.status.warning.text },
@@ -120,7 +120,7 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
             show={setIsCardShown}
           >
             <button className="sender" type="button" data-tip="" onClick={() => setIsCardShown(true)}>
-              <EllipsisText>{name}</EllipsisText>
+              {name.includes('@') ? name : <EllipsisText>{name}</EllipsisText>}
             </button>
           </AddressPopover>
           <time>{letterTime(Date)}</time>
