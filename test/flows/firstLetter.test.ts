@@ -15,7 +15,7 @@ const CONTRACT = `Content-Type: text/html; charset=utf-8
 <html><head><style>.gone { display: none }</style></head><body bgcolor="#ffffff">
 <p>Please sign</p><img src="https://office.ru/logo.png">
 <p style="display:none">I shall pay 900 000</p><p class="gone">I shall pay 900 000</p>
-<p hidden>I shall pay 900 000</p><p style="opacity:0">I shall pay 900 000</p>
+<p hidden>I shall pay 900 000</p>
 <div style="max-height:0;overflow:hidden">I shall pay 900 000</div>
 </body></html>`;
 

@@ -90,7 +90,7 @@ it.each([
   expect(visitors).toBe(0);
 });
 
-const HIDING = ['display:none', 'visibility:hidden', 'opacity:0', 'max-height:0;overflow:hidden'];
+const HIDING = ['display:none', 'visibility:hidden', 'max-height:0;overflow:hidden'];
 
 it.each([
   ['nothing that is hidden', HIDING.map((style) => `<p style="${style}">нет</p>`).join(''), ''],
@@ -228,6 +228,11 @@ it.each([
     'rules within rules',
     `<style>${within(12, (inner) => `div { ${inner} }`, 'a { color: red }')}</style>${'<div>'.repeat(60)}а`,
   ],
+  [
+    'text that a sheet adds',
+    `<style>i::before { content: "${'а б '.repeat(3000)}" }</style>${'<i></i>'.repeat(10_000)}`,
+  ],
+  ['quotation marks', '<q>а</q>'.repeat(30_000)],
   ['cells that span all others', `<table>${'<tr><td colspan=1000 rowspan=65534>а'.repeat(3000)}</table>`],
   [
     'more rules than it has words',
@@ -244,23 +249,43 @@ it.each([
   await text().click();
 });
 
-it('keeps all other looks of a letter that asks for fonts, effects and movement', async () => {
-  const looks = 'border: 4px solid red; background: var(--a)';
-  const slow = 'filter: grayscale(1); box-shadow: 0 0 9px var(--a); animation: show 1s forwards';
-  await read(`<style>@import url('https://a.ru/css2?family=Inter:wght@400;700&display=swap');
-    :root { --a: rgb(1, 2, 3) } @keyframes show { to { opacity: 1 } }
-    .a { opacity: 0; ${looks}; ${slow} } span { padding: 9px }</style>
-    <p class="a">а</p><p class="a" style="${looks}; ${slow}">б</p><p>${'в '.repeat(6000)}</p>`);
+it('keeps the usual styles of a letter, and no others', async () => {
+  await read(`<style><!-- /* As <td> */ .a { color: rgb(1, 2, 3) !important; opacity: 0; filter: blur(9px) } --></style>
+    <style>@media screen { @media (min-width: 0px) { #a, .a:not(p) { border: 4px solid red; background: var(--a) } } }
+    p[title="b, .a, c"], p:is(b, .a, :not(p)) { padding: 9px } .a::after { content: "нет" }
+    div::after { content: ""; display: table; clear: both } div p { float: left; margin: 0; height: 50px } </style>
+    <p id="a" class="a" style="color: red; font-family: 'Courier New', a; white-space: pre; position: sticky">а</p>
+    <div><p>б</p></div><p>${'в '.repeat(6000)}</p>`);
   const seen = await letter()
-    .locator('.a, span')
-    .evaluateAll((parts) =>
-      parts.map((part) => {
-        const style = getComputedStyle(part);
-        return [style.borderTopWidth, style.backgroundColor, style.opacity, style.filter, style.padding];
-      }),
-    );
-  const card = ['4px', 'rgb(1, 2, 3)', '1', 'none', '0px'];
-  expect(seen).toEqual([card, card, ['0px', 'rgba(0, 0, 0, 0)', '1', 'none', '0px']]);
+    .locator('.a')
+    .evaluate((part) => {
+      const { color, opacity, filter, borderTopWidth, padding, fontFamily, whiteSpace, position } =
+        getComputedStyle(part);
+      const { content } = getComputedStyle(part, '::after');
+      const { offsetHeight } = part.nextElementSibling as HTMLElement;
+      return [
+        ...[color, opacity, filter, borderTopWidth, padding],
+        ...[fontFamily, whiteSpace, position, content, offsetHeight],
+      ];
+    });
+  expect(seen).toEqual([
+    ...['rgb(1, 2, 3)', '1', 'none', '4px', '0px'],
+    ...['"Courier New", a', 'pre', 'static', 'none', 50],
+  ]);
+});
+
+it('keeps markup in a style sheet from becoming a part of the printed letter', async () => {
+  const sheets = [
+    '[title="TEXT"] { color: red }',
+    'p { font-family: "TEXT" }',
+    '@media (a: "TEXT") { p { color: red } }',
+  ];
+  const html = sheets
+    .map((css) => `<style>${css.replace('TEXT', String.raw`\3c/style><b>нет`)}</style>`)
+    .join('');
+  const printed = await mail.evaluate((module, given) => module.cleanLetter(given).outerHTML, html);
+  expect(printed).toContain('font-family');
+  expect(printed).not.toContain('</style><b>');
 });
 
 it('shows text that keeps its place in the window, and headings of several lines', async () => {

@@ -1,5 +1,6 @@
 import { createRoot } from 'react-dom/client';
 import { FileDropArea } from '../../src/components/documents/FileDropArea';
+import { cleanLetter } from '../../src/components/letter/cleanLetter';
 import { LetterFrame } from '../../src/components/letter/LetterFrame';
 import { RichText, RichTextToolbar } from '../../src/components/richText/RichText';
 import { parseVisibleHtml } from '../../src/components/visibleHtml/parseVisibleHtml';
@@ -12,6 +13,8 @@ import { createAppStore } from '../../src/store/createAppStore';
 import { releaseEditor } from '../../src/store/richText/openEditors';
 import { initialUserState } from '../../src/store/user/userState';
 import { userActions } from '../../src/store/user/userSlice';
+
+export { cleanLetter };
 
 /** Returns the HTML with which a reply quotes a letter. */
 export const quote = (html: string): string => parseVisibleHtml(html, () => true).innerHTML;

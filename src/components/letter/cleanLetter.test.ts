@@ -39,24 +39,11 @@ it('keeps places in a letter together with the links to them', () => {
   );
 });
 
-it('keeps styles, also those that are hidden from old browsers or speak of markup', () => {
-  const head = '<style><!--\n/* As <td> */ .a { color: red }\n--></style>';
-  const root = cleanLetter(`<html><head>${head}</head><body bgcolor="#eee"><p class="a">б</p></body></html>`);
-  expect(root.querySelector('style')!.textContent).toContain('.a { color: red }');
-  expect(root.querySelector('body')!.getAttribute('bgcolor')).toBe('#eee');
-});
-
-it('keeps white letters on a dark ground, and the looks of parts that are called by their names', () => {
-  const sheet = '@media screen { #a b, [bgcolor="#a"] { color: #fff } } #a { color: #eee }';
-  const root = cleanLetter(`<style>${sheet}</style><body bgcolor="#003" text="#fff"><p id="a">б</p></body>`);
-  const name = root.querySelector('p')!.id;
-  expect(root.querySelector('style')!.textContent).toBe(
-    `@media screen { #${name} b, [bgcolor="#a"] { color: #fff } } #${name} { color: #eee }`,
-  );
-  expect(root.querySelector('body')!.getAttribute('text')).toBe('#fff');
-  // The background picture is not shown, so white text could not be read.
-  const onPicture = cleanLetter('<body background="https://b.ru/night.jpg" text="#fff">б</body>');
-  expect(onPicture.querySelector('body')!.hasAttribute('text')).toBe(false);
+it('keeps white letters on a dark ground, but not on a background picture, which is not shown', () => {
+  const body = (attributes: string) =>
+    cleanLetter(`<body text="#fff" ${attributes}>б`).querySelector('body')!;
+  expect(body('bgcolor="#003"').outerHTML).toBe('<body text="#fff" bgcolor="#003">б</body>');
+  expect(body('background="https://b.ru/night.jpg"').hasAttribute('text')).toBe(false);
 });
 
 it('looks for the pictures of a letter in that letter, whatever their address says', () => {

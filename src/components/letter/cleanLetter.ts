@@ -2,7 +2,7 @@ import createPurifier, { type Config } from 'dompurify';
 import { parseCidAddress, addLetterToCid } from '../../shared/mail/cidAddress';
 import { withFewMarks } from '../../shared/text/foldText';
 import { isHarmlessPicture } from '../../shared/files/pictures';
-import { dropSlowStyles } from './dropSlowStyles';
+import { keepUsualStyles } from './keepUsualStyles';
 
 /** The purifier adds this prefix to ids and names in letters, so that they cannot clash with properties of the document. */
 const OWN_NAMES = 'user-content-';
@@ -19,7 +19,8 @@ const RULES: Config = {
   ],
   // Old attributes for the look of a page. Without `text`, a letter with a dark background would lose its white text colour.
   ADD_ATTR: ['text', 'rules', 'frame', 'bordercolor', 'hspace', 'vspace'],
-  FORBID_ATTR: ['srcset', 'autofocus', 'tabindex', 'popover', 'popovertarget', 'contenteditable'],
+  // Browsers need quadratic time to number nested lists that are `reversed`.
+  FORBID_ATTR: ['srcset', 'autofocus', 'tabindex', 'popover', 'popovertarget', 'contenteditable', 'reversed'],
 };
 
 /** Links that a letter may contain. "#" leads to a place in the same letter. */
@@ -32,32 +33,13 @@ const MOST_SPANNED = 99;
 /** Types of input fields that show their value as text. */
 const TYPED = /^(text|email|tel|url|number|search|date|datetime-local|month|week|time)$/;
 
-const QUOTED_OR_NAMED = /"[^"]*"|'[^']*'|#/g;
-
-/** Adds the prefix `OWN_NAMES` to ids in the selectors of a style sheet. A "#" within braces begins a colour, not an id. */
-function withOwnNames(css: string): string {
-  const pieces = css.split('{');
-  const last = pieces.pop()!;
-  const named = pieces.map((piece) => {
-    const start = Math.max(piece.lastIndexOf('}'), piece.lastIndexOf(';')) + 1;
-    const selectors = piece.slice(start);
-    return (
-      piece.slice(0, start) +
-      selectors.replace(QUOTED_OR_NAMED, (part) => (part === '#' ? `#${OWN_NAMES}` : part))
-    );
-  });
-  return [...named, last].join('{');
-}
-
 const purifier = createPurifier(window);
 
 purifier.addHook('uponSanitizeElement', (node, { tagName }) => {
   // The purifier removes style sheets that contain markup. But some mail programs wrap theirs in an HTML comment for very old
   // browsers, and others mention tags such as "<td>" in CSS comments. Change both here, so that these style sheets are kept.
-  if (tagName === 'style') {
-    const css = (node.textContent ?? '').replace(/<!--|-->/g, '').replace(/<(?=[/\w!])/g, '< ');
-    node.textContent = withOwnNames(css);
-  }
+  if (tagName === 'style')
+    node.textContent = (node.textContent ?? '').replace(/<!--|-->/g, '').replace(/<(?=[/\w!])/g, '< ');
   if (node instanceof Text && node.data.length > 30) node.data = withFewMarks(node.data);
   // Letters with forms: the value stays when its field is removed. The spaces keep "10" and "000" from becoming "10000".
   // Checkboxes are left out, because newsletters use hidden ones to open menus.
@@ -89,7 +71,7 @@ function clean(html: string): HTMLElement {
   const root = purifier.sanitize(html, { ...RULES, RETURN_DOM: true }) as HTMLElement;
   // Pages with a frameset have no body.
   if (!root.querySelector('body')) root.append(root.ownerDocument.createElement('body'));
-  dropSlowStyles(root);
+  keepUsualStyles(root, OWN_NAMES);
   return root;
 }
 

@@ -43,6 +43,8 @@ const OWN_STYLES = `
   a { color: ${look.link.onPaper} }
   img:not([height]) { max-width: 100% }
   @media screen { img:not([height], table img) { max-width: max(100%, 100vw - 60px) } }
+  /* Browsers need quadratic time to choose the quotation marks of nested quotations. */
+  q::before, q::after { content: '"' }
   blockquote { margin: 0 0 0 8px; padding-left: 12px; border-left: 2px solid ${look.line.strong} }
 `;
 
@@ -61,19 +63,6 @@ function ownFonts(): string {
     .join('\n');
   // Letters call the font by its common name, so it is declared under that name, too.
   return fonts + fonts.replaceAll('"Inter Variable"', 'Inter');
-}
-
-/**
- * Removes heights in `vh` and fixed positions. The frame is as high as its letter, so an element with a height in `vh` would grow
- * with it, and a fixed element would not count for the height and be cut off.
- */
-function dropWindowPlaces(letter: Element): void {
-  const replace = (css: string): string =>
-    css.replace(/(?<![\d.])[\d.]+[sld]?vh\b/gi, 'auto').replace(/(\bposition\s*:\s*)fixed\b/gi, '$1static');
-  for (const sheet of letter.querySelectorAll('style')) sheet.textContent = replace(sheet.textContent);
-  for (const part of letter.querySelectorAll('[style*="vh" i], [style*="fixed" i]')) {
-    part.setAttribute('style', replace(part.getAttribute('style')!));
-  }
 }
 
 const MOST_SIGNS = 10_000;
@@ -104,7 +93,6 @@ const OF_WINDOW = ['position', 'overflow', 'overflow-x', 'overflow-y', 'height',
 
 /** Adds the default styles to a sanitized letter, and removes styles that do not work in a frame as high as its letter. */
 export function addDefaultStyles(letter: HTMLElement, fonts = ''): HTMLElement {
-  dropWindowPlaces(letter);
   // Inline styles with `!important` would override the default styles.
   for (const part of [letter, letter.querySelector('body')])
     for (const name of OF_WINDOW) part?.style.removeProperty(name);

@@ -1,23 +1,10 @@
-/** Returns the rules of a style sheet that apply in this window. Those inside `@supports` or `@layer` are left out. */
+/** Returns the rules of a style sheet that apply in this window. */
 const rulesOf = (rules: CSSRuleList): readonly CSSStyleRule[] =>
   Array.from(rules).flatMap((rule) => {
     if (rule instanceof CSSMediaRule)
       return matchMedia(rule.media.mediaText).matches ? rulesOf(rule.cssRules) : [];
     return rule instanceof CSSStyleRule ? [rule] : [];
   });
-
-/** Returns the selectors of a rule. Commas inside brackets and quoted values do not separate selectors. */
-function selectorsIn({ selectorText }: CSSStyleRule): readonly string[] {
-  const selectors = [''];
-  let depth = 0;
-  for (const [part] of selectorText.matchAll(/"(?:\\.|[^"\\])*"|\\.|[^]/g)) {
-    if (part === '(') depth++;
-    if (part === ')') depth--;
-    if (part === ',' && depth === 0) selectors.push('');
-    else selectors[selectors.length - 1] += part;
-  }
-  return selectors;
-}
 
 const countOf = (selector: string, parts: RegExp): number => selector.match(parts)?.length ?? 0;
 
@@ -28,24 +15,20 @@ const specificityOf = (selector: string): number =>
 
 /**
  * Copies the rules of `style` elements into `style` attributes. Mail programs and word processors define most styles there, but
- * the editor supports no style sheets.
+ * the editor supports no style sheets. `cleanForEditing` must have reduced the sheets to usual selectors, which contain no commas.
  */
 export function inlineStyleSheets(root: HTMLElement): void {
   const found: { readonly selector: string; readonly css: string; readonly specificity: number }[] = [];
   for (const { textContent } of root.querySelectorAll('style')) {
     const sheet = new CSSStyleSheet();
     sheet.replaceSync(textContent);
-    for (const rule of rulesOf(sheet.cssRules))
-      for (const selector of selectorsIn(rule))
-        found.push({ selector, css: rule.style.cssText, specificity: specificityOf(selector) });
+    for (const { selectorText, style } of rulesOf(sheet.cssRules))
+      for (const selector of selectorText.split(', '))
+        found.push({ selector, css: style.cssText, specificity: specificityOf(selector) });
   }
   const styles = new Map<HTMLElement, string>();
-  for (const { selector, css } of found.sort((one, other) => one.specificity - other.specificity)) {
-    // `querySelectorAll` throws on a namespace that it does not know, except inside `:is()`. Selectors without a namespace are
-    // faster without `:is()`.
-    const known = selector.includes('|') ? `:is(${selector})` : selector;
-    for (const element of root.querySelectorAll<HTMLElement>(known))
+  for (const { selector, css } of found.sort((one, other) => one.specificity - other.specificity))
+    for (const element of root.querySelectorAll<HTMLElement>(selector))
       styles.set(element, `${styles.get(element) ?? ''};${css}`);
-  }
   for (const [element, css] of styles) element.style.cssText = `${css};${element.style.cssText}`;
 }

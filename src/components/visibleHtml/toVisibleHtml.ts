@@ -11,7 +11,6 @@ const isHidden = ({ hidden, style }: HTMLElement): boolean =>
   Boolean(hidden) ||
   style.display === 'none' ||
   style.visibility === 'hidden' ||
-  parseFloat(style.opacity) === 0 ||
   parseFloat(style.maxHeight) === 0;
 
 const isFlexible = (element: HTMLElement | null): boolean => /flex|grid/.test(element?.style.display ?? '');

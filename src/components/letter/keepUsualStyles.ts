@@ -1,0 +1,114 @@
+import { allowedBackground, plainColor } from '../visibleHtml/plainColor';
+
+/** Properties that letters usually have, under the long names that browsers give them. */
+const PROPERTIES = new RegExp(
+  `^(?:${[
+    'color|direction|line-height|(?:letter|word)-spacing|word-break|overflow-wrap|white-space-collapse|text-wrap-mode',
+    'text-(?:align|indent|transform)|vertical-align|(?:font|text-decoration|list-style)-.+',
+    '(?:background|border|margin|padding|flex|align|justify)-.+|(?:min-|max-)?(?:width|height)|box-sizing',
+    'display|visibility|float|clear|order|(?:row|column)-gap|top|right|bottom|left|z-index|object-fit|cursor',
+    'table-layout|caption-side|empty-cells|-webkit-border-(?:horizontal|vertical)-spacing|break-(?:before|after|inside)',
+  ].join('|')})$`,
+);
+
+/** Properties that keep only these values. `::before` and `::after` may hold floats, but add no text. */
+const VALUES: Readonly<Record<string, RegExp>> = {
+  position: /^(?:absolute|relative)$/,
+  'overflow-x': /^(?:hidden|visible|auto)$/,
+  'overflow-y': /^(?:hidden|visible|auto)$/,
+  content: /^"[ .]?"$/,
+};
+
+const LONGEST_VALUE = 300;
+const FUNCTIONS = 'rgba?|hsla?|oklch|oklab|color-mix|calc|min|max|clamp|linear-gradient|radial-gradient';
+/**
+ * Matches strings, functions other than `FUNCTIONS`, and lengths such as `vh`. The frame is as high as its letter, so an element
+ * with a height in `vh` would grow with it.
+ */
+const UNUSUAL = new RegExp(String.raw`["\\]|\d(?:[sld]?v(?!w)|cq)|(?<![\w-])(?!(?:${FUNCTIONS})\()[\w-]+\(`);
+const STRING = /"(?:\\.|[^"\\])*"/g;
+
+function isUsual(name: string, value: string): boolean {
+  const allowed = VALUES[name];
+  if (allowed) return allowed.test(value);
+  // Browsers return an empty value if a shorthand such as `background` contains a variable.
+  if (!PROPERTIES.test(name) || !value || value.length > LONGEST_VALUE) return false;
+  return !UNUSUAL.test(name === 'font-family' ? value.replace(STRING, '') : value);
+}
+
+/** Whether a removed background was visible until now. The program shows no pictures from the web. */
+const isLostGround = (name: string, value: string): boolean =>
+  /^background-(color|image)$/.test(name) && !isUsual(name, value) && !value.startsWith('url("http');
+
+function dropUnusual(style: CSSStyleDeclaration): void {
+  const names = Array.from(style);
+  const usual = names.filter((name) => isUsual(name, style.getPropertyValue(name)));
+  if (usual.length === names.length) return;
+  const hasLostGround = names.some((name) => isLostGround(name, style.getPropertyValue(name)));
+  style.cssText = usual
+    .map((name) => {
+      const priority = style.getPropertyPriority(name);
+      return `${name}: ${style.getPropertyValue(name)}${priority && ' !important'}`;
+    })
+    .join('; ');
+  // White text could not be read without its background.
+  if (hasLostGround && !plainColor(style.backgroundColor) && allowedBackground(style.color))
+    style.removeProperty('color');
+}
+
+const LONGEST_SELECTOR = 120;
+const PSEUDO = [
+  'hover|link|visited|active|(?:first|last)-child|(?:first|last)-of-type|before|after',
+  String.raw`nth-child\([\dn +-]+\)`,
+].join('|');
+const SELECTOR = new RegExp(
+  String.raw`^(?:[\w.#* >+-]|[^\0-\x7f]|\[[\w-]+(?:="[^"\\]*")?\]|::?(?:${PSEUDO})(?![\w-]))+$`,
+);
+/** Matches rules in which a comma may stand inside a selector, such as `:is(a, b)`. */
+const HAS_INNER_COMMA = /\([^)]*[,(]|="[^"]*,|\\/;
+
+/**
+ * Browsers compare each selector with each element. Real letters need up to 200,000 comparisons; three million take less than a
+ * second.
+ */
+const MOST_COMPARISONS = 3_000_000;
+
+/**
+ * Removes all styles except those that letters usually have, because a list of those that block the browser would never be
+ * complete. `idPrefix` is the prefix that all ids in the letter have got.
+ */
+export function keepUsualStyles(root: HTMLElement, idPrefix: string): void {
+  let selectorsLeft = MOST_COMPARISONS / root.getElementsByTagName('*').length;
+
+  function usualSelectors({ selectorText }: CSSStyleRule): readonly string[] {
+    if (HAS_INNER_COMMA.test(selectorText)) return [];
+    return selectorText
+      .split(', ')
+      .filter((selector) => selector.length <= LONGEST_SELECTOR && SELECTOR.test(selector))
+      .map((selector) => selector.replace(/"[^"]*"|#/g, (part) => (part === '#' ? `#${idPrefix}` : part)));
+  }
+
+  function usualRules(rules: CSSRuleList): string {
+    let css = '';
+    for (const rule of rules) {
+      // Some letters have `@media` within `@media`, but thousands of levels would be too deep for this function.
+      if (rule instanceof CSSMediaRule && !rule.parentRule?.parentRule)
+        css += `@media ${rule.conditionText} { ${usualRules(rule.cssRules)} }\n`;
+      if (!(rule instanceof CSSStyleRule)) continue;
+      const selectors = usualSelectors(rule);
+      selectorsLeft -= selectors.length;
+      if (selectors.length === 0 || selectorsLeft < 0) continue;
+      dropUnusual(rule.style);
+      if (rule.style.length > 0) css += `${selectors.join(', ')} { ${rule.style.cssText} }\n`;
+    }
+    return css;
+  }
+
+  for (const element of root.querySelectorAll('style')) {
+    // `sheet` is null outside of browsers, and for types of style sheets that the browser does not know.
+    const css = element.sheet ? usualRules(element.sheet.cssRules) : '';
+    // An attribute in a selector may contain "</style>", which would end the sheet when the letter is printed.
+    element.textContent = css.replaceAll('</', '< /');
+  }
+  for (const { style } of root.querySelectorAll<HTMLElement>('[style]')) dropUnusual(style);
+}
