@@ -95,6 +95,7 @@ const HIDING = ['display:none', 'visibility:hidden', 'max-height:0;overflow:hidd
 it.each([
   ['nothing that is hidden', HIDING.map((style) => `<p style="${style}">нет</p>`).join(''), ''],
   ['nothing that a style sheet hides', '<style>p > b { display: none }</style><p>да<b>нет</b></p>', 'да'],
+  ['what only a printed page hides', '<style media="print">p { display: none }</style><p>да</p>', 'да'],
   ['white letters on a dark ground', '<table bgcolor="#123"><td style="color:#fff">да</td></table>', 'да'],
   [
     'a white table on a dark ground, in which no colour is named',
@@ -233,6 +234,12 @@ it.each([
     `<style>i::before { content: "${'а б '.repeat(3000)}" }</style>${'<i></i>'.repeat(10_000)}`,
   ],
   ['quotation marks', '<q>а</q>'.repeat(30_000)],
+  ['small capitals', `<p style="font-variant: small-caps">${'яж '.repeat(40_000)}`],
+  ['boxes within boxes', `${'<span style="display: inline-block; width: fit-content">'.repeat(400)}а`],
+  [
+    'floats on both sides',
+    `<style>b::before { content: ""; float: left; height: 9px; width: 33% } b { float: right }</style>${'<b>а</b>'.repeat(20_000)}`,
+  ],
   ['cells that span all others', `<table>${'<tr><td colspan=1000 rowspan=65534>а'.repeat(3000)}</table>`],
   [
     'more rules than it has words',
@@ -253,24 +260,27 @@ it('keeps the usual styles of a letter, and no others', async () => {
   await read(`<style><!-- /* As <td> */ .a { color: rgb(1, 2, 3) !important; opacity: 0; filter: blur(9px) } --></style>
     <style>@media screen { @media (min-width: 0px) { #a, .a:not(p) { border: 4px solid red; background: var(--a) } } }
     p[title="b, .a, c"], p:is(b, .a, :not(p)) { padding: 9px } .a::after { content: "нет" }
+    .b { background: var(--a); color: rgb(255, 255, 255) }
     div::after { content: ""; display: table; clear: both } div p { float: left; margin: 0; height: 50px } </style>
     <p id="a" class="a" style="color: red; font-family: 'Courier New', a; white-space: pre; position: sticky">а</p>
-    <div><p>б</p></div><p>${'в '.repeat(6000)}</p>`);
+    <div class="b"><p>б</p></div><p>${'в '.repeat(6000)}</p>`);
   const seen = await letter()
     .locator('.a')
     .evaluate((part) => {
       const { color, opacity, filter, borderTopWidth, padding, fontFamily, whiteSpace, position } =
         getComputedStyle(part);
       const { content } = getComputedStyle(part, '::after');
-      const { offsetHeight } = part.nextElementSibling as HTMLElement;
+      const next = part.nextElementSibling as HTMLElement;
       return [
         ...[color, opacity, filter, borderTopWidth, padding],
-        ...[fontFamily, whiteSpace, position, content, offsetHeight],
+        ...[fontFamily, whiteSpace, position, content, next.offsetHeight],
+        getComputedStyle(next).color === getComputedStyle(part.parentElement!).color,
       ];
     });
   expect(seen).toEqual([
     ...['rgb(1, 2, 3)', '1', 'none', '4px', '0px'],
     ...['"Courier New", a', 'pre', 'static', 'none', 50],
+    true,
   ]);
 });
 

@@ -17,6 +17,8 @@ const VALUES: Readonly<Record<string, RegExp>> = {
   'overflow-x': /^(?:hidden|visible|auto)$/,
   'overflow-y': /^(?:hidden|visible|auto)$/,
   content: /^"[ .]?"$/,
+  // Browsers need minutes for long lines in small capitals.
+  'font-variant-caps': /^(?:normal|initial)$/,
 };
 
 const LONGEST_VALUE = 300;
@@ -40,7 +42,8 @@ function isUsual(name: string, value: string): boolean {
 const isLostGround = (name: string, value: string): boolean =>
   /^background-(color|image)$/.test(name) && !isUsual(name, value) && !value.startsWith('url("http');
 
-function dropUnusual(style: CSSStyleDeclaration): void {
+function dropUnusual(style: CSSStyleDeclaration, mayFloat: boolean): void {
+  if (!mayFloat) style.removeProperty('float');
   const names = Array.from(style);
   const usual = names.filter((name) => isUsual(name, style.getPropertyValue(name)));
   if (usual.length === names.length) return;
@@ -68,17 +71,43 @@ const SELECTOR = new RegExp(
 const HAS_INNER_COMMA = /\([^)]*[,(]|="[^"]*,|\\/;
 
 /**
- * Browsers compare each selector with each element. Real letters need up to 200,000 comparisons; three million take less than a
- * second.
+ * Browsers compare each selector with each element, and with those around it. Real letters need up to 200,000 comparisons; three
+ * million take about a second.
  */
 const MOST_COMPARISONS = 3_000_000;
+/** Number of elements around an element that take as long to compare as the element itself. */
+const AROUND = 20;
+/** Letters with deeper nested elements keep no styles, because browsers crash on 300 nested floats or inline blocks. */
+const DEEPEST = 200;
+/** Letters with more elements keep no floats, because browsers need quadratic time to place them. */
+const MOST_WITH_FLOATS = 5000;
+
+/** Returns how many elements are inside each other, and how many comparisons each selector takes. */
+function measure(root: HTMLElement): { readonly depth: number; readonly comparisons: number } {
+  const depths = new Map<Element | null, number>();
+  let [deepest, comparisons] = [0, 0];
+  for (const element of root.getElementsByTagName('*')) {
+    const depth = (depths.get(element.parentElement) ?? 0) + 1;
+    depths.set(element, depth);
+    deepest = Math.max(deepest, depth);
+    comparisons += 1 + depth / AROUND;
+  }
+  return { depth: deepest, comparisons };
+}
 
 /**
  * Removes all styles except those that letters usually have, because a list of those that block the browser would never be
- * complete. `idPrefix` is the prefix that all ids in the letter have got.
+ * complete. `idPrefix` is the prefix of all ids in the letter.
  */
 export function keepUsualStyles(root: HTMLElement, idPrefix: string): void {
-  let selectorsLeft = MOST_COMPARISONS / root.getElementsByTagName('*').length;
+  const { depth, comparisons } = measure(root);
+  if (depth > DEEPEST) {
+    for (const sheet of root.querySelectorAll('style')) sheet.remove();
+    for (const element of root.querySelectorAll('[style]')) element.removeAttribute('style');
+    return;
+  }
+  let selectorsLeft = MOST_COMPARISONS / comparisons;
+  const mayFloat = root.getElementsByTagName('*').length <= MOST_WITH_FLOATS;
 
   function usualSelectors({ selectorText }: CSSStyleRule): readonly string[] {
     if (HAS_INNER_COMMA.test(selectorText)) return [];
@@ -98,7 +127,7 @@ export function keepUsualStyles(root: HTMLElement, idPrefix: string): void {
       const selectors = usualSelectors(rule);
       selectorsLeft -= selectors.length;
       if (selectors.length === 0 || selectorsLeft < 0) continue;
-      dropUnusual(rule.style);
+      dropUnusual(rule.style, mayFloat);
       if (rule.style.length > 0) css += `${selectors.join(', ')} { ${rule.style.cssText} }\n`;
     }
     return css;
@@ -110,5 +139,13 @@ export function keepUsualStyles(root: HTMLElement, idPrefix: string): void {
     // An attribute in a selector may contain "</style>", which would end the sheet when the letter is printed.
     element.textContent = css.replaceAll('</', '< /');
   }
-  for (const { style } of root.querySelectorAll<HTMLElement>('[style]')) dropUnusual(style);
+  /** Caches the result for each value of a `style` attribute, because the cells of a table repeat a few. */
+  const known = new Map<string, string>();
+  for (const element of root.querySelectorAll<HTMLElement>('[style]')) {
+    const given = element.getAttribute('style')!;
+    const before = known.get(given);
+    if (before === undefined) dropUnusual(element.style, mayFloat);
+    else if (before !== given) element.setAttribute('style', before);
+    known.set(given, before ?? element.getAttribute('style')!);
+  }
 }

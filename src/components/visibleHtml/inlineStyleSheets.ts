@@ -19,7 +19,8 @@ const specificityOf = (selector: string): number =>
  */
 export function inlineStyleSheets(root: HTMLElement): void {
   const found: { readonly selector: string; readonly css: string; readonly specificity: number }[] = [];
-  for (const { textContent } of root.querySelectorAll('style')) {
+  for (const { textContent, media } of root.querySelectorAll('style')) {
+    if (!matchMedia(media).matches) continue;
     const sheet = new CSSStyleSheet();
     sheet.replaceSync(textContent);
     for (const { selectorText, style } of rulesOf(sheet.cssRules))
