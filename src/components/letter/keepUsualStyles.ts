@@ -71,18 +71,18 @@ const SELECTOR = new RegExp(
 const HAS_INNER_COMMA = /\([^)]*[,(]|="[^"]*,|\\/;
 
 /**
- * Browsers compare each selector with each element, and with those around it. Real letters need up to 200,000 comparisons; three
- * million take about a second.
+ * Browsers compare each selector with each element. Real letters need up to 200,000 comparisons; three million take about a
+ * second. Later rules are left out.
  */
 const MOST_COMPARISONS = 3_000_000;
-/** Number of elements around an element that take as long to compare as the element itself. */
-const AROUND = 20;
+/** Selectors such as `div p` are also compared with ancestors. This many take as long as the element itself. */
+const ANCESTORS_PER_COMPARISON = 20;
 /** Letters with deeper nested elements keep no styles, because browsers crash on 300 nested floats or inline blocks. */
 const DEEPEST = 200;
 /** Letters with more elements keep no floats, because browsers need quadratic time to place them. */
 const MOST_WITH_FLOATS = 5000;
 
-/** Returns how many elements are inside each other, and how many comparisons each selector takes. */
+/** Returns how deep elements are nested, and how many comparisons each selector takes. */
 function measure(root: HTMLElement): { readonly depth: number; readonly comparisons: number } {
   const depths = new Map<Element | null, number>();
   let [deepest, comparisons] = [0, 0];
@@ -90,7 +90,7 @@ function measure(root: HTMLElement): { readonly depth: number; readonly comparis
     const depth = (depths.get(element.parentElement) ?? 0) + 1;
     depths.set(element, depth);
     deepest = Math.max(deepest, depth);
-    comparisons += 1 + depth / AROUND;
+    comparisons += 1 + depth / ANCESTORS_PER_COMPARISON;
   }
   return { depth: deepest, comparisons };
 }
