@@ -1,3 +1,5 @@
+import { isNumberField } from '../../../shared/certificates/ownerFieldError';
+import { withoutSeparators } from './dropSeparators';
 import { namesOfFields, type Typed } from './requestForm';
 
 const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
@@ -13,7 +15,8 @@ export function ownerData(person: unknown): Typed<string> {
     if (!isRecord(entry) || typeof entry.Oid !== 'string') return [];
     const oid = entry.Oid.trim();
     const { DefaultValue: value } = entry;
-    return /^\d+(\.\d+)+$/.test(oid) && typeof value === 'string' ? [{ oid, value: value.trim() }] : [];
+    if (!/^\d+(\.\d+)+$/.test(oid) || typeof value !== 'string') return [];
+    return [{ oid, value: isNumberField(oid) ? withoutSeparators(value) : value.trim() }];
   });
   const names = namesOfFields(fields.map(({ oid }) => oid));
   return Object.fromEntries(fields.map(({ value }, place) => [names[place]!, value]));

@@ -64,9 +64,14 @@ it('reads the fields of a data file that name one, and nothing else', () => {
       { Oid: '2.5.4.7', DefaultValue: 'Тула' },
       { Oid: '__proto__', DefaultValue: 'x' },
     ],
+    snils: { Oid: '1.2.643.100.3', DefaultValue: '112-233-445 95' },
     empty: { Oid: '2.5.4.8' },
     text: 'x',
   };
-  expect(ownerData(person)).toEqual({ '2_5_4_3': 'Анна', '2_5_4_7': 'Тула' });
+  expect(ownerData(person)).toEqual({
+    '2_5_4_3': 'Анна',
+    '2_5_4_7': 'Тула',
+    '1_2_643_100_3': '11223344595',
+  });
   expect(ownerData(undefined)).toEqual({});
 });
