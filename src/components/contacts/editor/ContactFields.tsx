@@ -63,6 +63,8 @@ interface ContactFieldsProps {
 
 export function ContactFields({ values, errors, change, isNew }: ContactFieldsProps) {
   const [today] = useState(() => Date.now());
+  /** Whether the user has added a phone number or address. Fields that appear after that get the focus. */
+  const [hasAdded, setHasAdded] = useState(false);
   const texts = (section: TextInput['section']) =>
     fieldsIn(section).map((field) => {
       const { label, width, minRows } = INPUTS[field];
@@ -85,13 +87,18 @@ export function ContactFields({ values, errors, change, isNew }: ContactFieldsPr
     const last = entries.at(-1)!;
     const empty = field === 'mobileNumber' ? EMPTY_PHONE : '';
     const isComplete = last !== '' && !last.includes('_') && !errors[`${field}.${entries.length - 1}`];
-    const addNext = () => isComplete && change({ [field]: [...entries, empty] });
+    const addNext = () => {
+      if (!isComplete) return;
+      setHasAdded(true);
+      change({ [field]: [...entries, empty] });
+    };
     return entries.map((value, place) => (
       <Entry key={place}>
         <Field
           label={place === 0 ? label : `${label} ${place + 1}`}
           value={value}
           error={errors[`${field}.${place}`]}
+          autoFocus={place > 0 && hasAdded}
           onChange={(next) => change({ [field]: entries.with(place, next) })}
         />
         <span className="button">
