@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { fireEvent } from '@testing-library/react';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { restorePageFocus, keepFocus } from './keepFocus';
 
 it('takes the second half of a double click for no press of what the first one has brought', () => {
@@ -26,4 +26,22 @@ it('gives the focus back to no control of a page that comes by itself while the 
     return document.activeElement;
   };
   expect([focusedAfter('F6'), focusedAfter('а')]).toEqual([button, page]);
+});
+
+it.each([
+  ['removed', (button: HTMLButtonElement) => button.remove()],
+  ['disabled', (button: HTMLButtonElement) => (button.disabled = true)],
+])('moves the focus from a %s control to its neighbour, but not to the edge of a panel', async (_, end) => {
+  document.body.innerHTML = '<main><button></button><hr role="separator" tabindex="0"><input></main>';
+  for (const control of document.querySelectorAll('main > *')) {
+    control.getClientRects = () => [{}] as unknown as DOMRectList;
+  }
+  // jsdom returns false while no element has the focus.
+  vi.spyOn(document, 'hasFocus').mockReturnValue(true);
+  const button = document.querySelector('button')!;
+  button.focus();
+  fireEvent.keyDown(button, { key: 'Enter' });
+  button.blur();
+  end(button);
+  await expect.poll(() => document.activeElement?.tagName).toBe('INPUT');
 });

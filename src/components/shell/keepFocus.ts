@@ -16,6 +16,8 @@ const MODIFIERS = ['Control', 'Shift', 'Alt', 'AltGraph', 'Meta'];
 const WRITTEN_IN = 'input:not([type=checkbox], [type=radio]), textarea, [contenteditable=true]';
 /** Fields that open a list as soon as they get the focus. */
 const OPENING = 'input[role=combobox]';
+/** The edge of a side panel. The arrow keys, meant for a list that has just gone, would change the width of the panel. */
+const PANEL_EDGE = '[role=separator]';
 const DIALOG = '.MuiModal-root';
 /** When a control is removed, its neighbour is only searched for within the closest of these elements. */
 const AREAS = `main, header:has(#tabBar), [role=dialog], ${DIALOG}, body, body > *`;
@@ -59,11 +61,13 @@ function placeOf(element: HTMLElement): Place {
 const isInReach = (control: HTMLElement): boolean =>
   control.tabIndex === 0 || control.closest('[role=toolbar]') !== null;
 
-/** Returns the first control after the element, or else the nearest one before it. */
+/** Returns the first control after the element, or else the nearest one before it. Skips edges of panels. */
 function controlAt({ element, around }: Place): HTMLElement | undefined {
   for (const { parent, before } of around) {
     const controls = parent.isConnected
-      ? controlsIn(parent).filter((control) => control !== element && isInReach(control))
+      ? controlsIn(parent).filter(
+          (control) => control !== element && !control.matches(PANEL_EDGE) && isInReach(control),
+        )
       : [];
     const isBehind = (control: HTMLElement): boolean =>
       !before?.isConnected ||
@@ -114,7 +118,7 @@ const isFree = (): boolean => document.activeElement?.matches(HOLDERS) ?? true;
 /** Waits two frames, so that a new control can take the focus first. */
 const moveFocusOnSoon = (): number => requestAnimationFrame(() => requestAnimationFrame(moveFocusOn));
 
-/** Called when the focused element may have been removed. Restores its focus, or moves it to a neighbour. */
+/** Called when the focused element may have been removed or disabled. Restores its focus, or moves it to a neighbour. */
 function moveFocusOn(): void {
   if (!last || !document.hasFocus() || !isFree()) return;
   const { element, around } = last;
@@ -122,7 +126,7 @@ function moveFocusOn(): void {
   const page = shownPage();
   const isOfPage = page?.contains(element) ?? false;
   if (isFocusable(element)) restoreFocus(element);
-  else if (element.isConnected && element.getClientRects().length > 0) {
+  else if (element.isConnected && element.getClientRects().length > 0 && !element.matches(':disabled')) {
     // The element is in a form that is being saved, which restores the focus itself, or in a dialog or panel that is closing.
     const popUp = element.closest(DIALOG);
     if (popUp) void whenRemoved(popUp).then(moveFocusOn);
@@ -198,8 +202,8 @@ const whenRemoved = (element: Element): Promise<void> =>
   });
 
 /**
- * Moves the focus to a neighbour whenever the focused element is removed, or else keyboard users would lose their place. After a
- * mouse click, the focus is left alone. A disabled button keeps the focus (`FocusableButton`).
+ * Moves the focus to a neighbour whenever the focused element is removed or disabled, or else keyboard users would lose their
+ * place. After a mouse click, the focus is left alone. A disabled `Button` or `IconButton` keeps the focus (`FocusableButton`).
  */
 export function keepFocus(): void {
   const listen = { capture: true };
