@@ -43,6 +43,8 @@ async function edit(html: string, pasted?: string): Promise<InsertedText> {
   const { editor } = await until(() => findEditor('text') as TextEditor | undefined);
   const text = await until(() => screen.querySelector<HTMLElement>('.tiptap'));
   if (pasted !== undefined) editor.view.pasteHTML(pasted, new Event('paste') as ClipboardEvent);
+  // Bold text may need a font that is not loaded yet. Afterwards, the words have other places.
+  await document.fonts.ready;
   return { text, sent: toHtml(editor.state.doc) + toPlainText(editor.state.doc) };
 }
 
