@@ -13,6 +13,7 @@ import {
 } from '../../../shared/mail/letterVerdict';
 import { senderName } from '../../../shared/mail/senderName';
 import { showDirectionMarks } from '../../../shared/text/showDirectionMarks';
+import { selectAccountByAddress } from '../../../store/mail/accounts/mailAccountsSlice';
 import { selectIsNameEnough } from '../../../store/mail/drafts/peopleByAddress';
 import { useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
@@ -83,19 +84,16 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
     messages.folders[profileId]?.find(({ id }) => id === Folder_ID),
   );
   const isOwn = ((folder?.flags ?? 0) & OWN) !== 0;
-  const accounts = useAppSelector(({ mailAccounts }) => mailAccounts.mailAccounts);
+  const mailAccounts = useAppSelector((state) => state.mailAccounts);
   const isUser = (address: string): boolean =>
-    !isOwn &&
-    accounts.some(
-      ({ mailAccountConnectionParams: { mail } }) => mail.toLowerCase() === address.toLowerCase(),
-    );
+    !isOwn && selectAccountByAddress({ mailAccounts }, address) !== undefined;
   const [isWhole, setIsWhole] = useState(false);
   const [isCardShown, setIsCardShown] = useState(false);
   const name = senderName(From);
   // If the letter has several authors, the avatar and the address card are those of the first one.
   const [author = ''] = authorsOf(From);
   const email = getEmail(author);
-  // Anyone can write the name of a contact before their own address.
+  // Shown unless the name is enough, because anyone can write the name of a contact before their own address.
   const addresses = useAppSelector((state) =>
     authorsOf(From)
       .filter((one) => !isOwn && !selectIsNameEnough(state, one))

@@ -77,6 +77,14 @@ interface AccountsPart {
 export const selectAccount = ({ mailAccounts }: AccountsPart, id: number): MailAccountRecord | undefined =>
   mailAccounts.mailAccounts.find((account) => account.id === id);
 
+export const selectAccountByAddress = (
+  { mailAccounts }: AccountsPart,
+  address: string,
+): MailAccountRecord | undefined =>
+  mailAccounts.mailAccounts.find(
+    ({ mailAccountConnectionParams: { mail } }) => mail.toLowerCase() === address.toLowerCase(),
+  );
+
 /** The account of the mail screen. */
 export const selectChosenAccount = (state: AccountsPart): MailAccountRecord | undefined =>
   selectAccount(state, state.mailAccounts.choosedMailAccountId);

@@ -7,6 +7,7 @@ import type { PkiItem } from '../../../types/pkiItem';
 import { selectKeptContacts } from '../../contacts/contactLists';
 import type { ContactEntry } from '../../contacts/contactsState';
 import type { RootState } from '../../state';
+import { selectAccountByAddress } from '../accounts/mailAccountsSlice';
 
 /**
  * All addresses of a contact, its main one first. If `email` is empty, there are none, because `toEntry` fills it from
@@ -256,8 +257,8 @@ const selectNameKeys = createSelector(
 );
 
 /**
- * Whether the name of a person in a letter may be shown without the address. A contact must have the address, and the name must not
- * be that of other contacts only.
+ * Whether a person in a letter may be shown by name, without the address. A contact must have the address, and the name must
+ * belong to that contact or to no contact at all.
  */
 export function selectIsNameEnough(state: RootState, entry: string): boolean {
   const people = selectPeopleAt(state, getEmail(entry));
@@ -281,11 +282,9 @@ export function selectRecipientName(state: RootState, entry: string): string {
  */
 export function selectShownAs(state: RootState, entry: string): string {
   const { email, withAddress } = parseRecipient(entry);
-  const isTold =
+  const isNameEnough =
     selectAddressee(state, entry).contact !== undefined ||
     selectIsNameEnough(state, entry) ||
-    state.mailAccounts.mailAccounts.some(
-      ({ mailAccountConnectionParams: { mail } }) => mail.toLowerCase() === email.toLowerCase(),
-    );
-  return isTold ? selectRecipientName(state, entry) : withAddress;
+    selectAccountByAddress(state, email) !== undefined;
+  return isNameEnough ? selectRecipientName(state, entry) : withAddress;
 }

@@ -7,7 +7,7 @@ import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { selectCurrentRoute } from '../../user/selectors';
 import { notifyFailure } from '../../user/notifyFailure';
-import { selectAccount, selectChosenAccount } from '../accounts/mailAccountsSlice';
+import { selectAccount, selectAccountByAddress, selectChosenAccount } from '../accounts/mailAccountsSlice';
 import { type NewLetter, newMessageId, openNewLetter, protectionOf } from '../drafts/openNewLetter';
 import { quoteLetters } from '../drafts/quoteLetters';
 import { messagesActions } from '../messagesSlice';
@@ -84,9 +84,7 @@ export const sendReadConfirmation =
       const entries = [...(letter.To ?? []), ...letter.Cc];
       const recipients = new Map(entries.map((entry) => [getEmail(entry).toLowerCase(), entry]));
       for (const [address, entry] of recipients) {
-        const account = getState().mailAccounts.mailAccounts.find(
-          (one) => one.mailAccountConnectionParams.mail.toLowerCase() === address,
-        );
+        const account = selectAccountByAddress(getState(), address);
         if (!account?.id) continue;
         const { data, errorMsgs } = await invokeBackend('sendMessage', {
           message: {
