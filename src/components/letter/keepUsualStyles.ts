@@ -11,11 +11,12 @@ const PROPERTIES = new RegExp(
   ].join('|')})$`,
 );
 
-/** Properties that keep only these values. `::before` and `::after` may hold floats, but add no text. */
+/** Properties that keep only these values. */
 const VALUES: Readonly<Record<string, RegExp>> = {
   position: /^(?:absolute|relative)$/,
   'overflow-x': /^(?:hidden|visible|auto)$/,
   'overflow-y': /^(?:hidden|visible|auto)$/,
+  // Letters clear floats with an empty `::after`. Longer texts in thousands of elements would block the browser.
   content: /^"[ .]?"$/,
   // Browsers need minutes for long lines in small capitals.
   'font-variant-caps': /^(?:normal|initial)$/,
@@ -38,8 +39,8 @@ function isUsual(name: string, value: string): boolean {
   return !UNUSUAL.test(name === 'font-family' ? value.replace(STRING, '') : value);
 }
 
-/** Whether a removed background was visible until now. The program shows no pictures from the web. */
-const isLostGround = (name: string, value: string): boolean =>
+/** Whether `dropUnusual` removes a background that would be visible. Pictures from the web are never shown. */
+const isLostBackground = (name: string, value: string): boolean =>
   /^background-(color|image)$/.test(name) && !isUsual(name, value) && !value.startsWith('url("http');
 
 function dropUnusual(style: CSSStyleDeclaration, mayFloat: boolean): void {
@@ -47,15 +48,15 @@ function dropUnusual(style: CSSStyleDeclaration, mayFloat: boolean): void {
   const names = Array.from(style);
   const usual = names.filter((name) => isUsual(name, style.getPropertyValue(name)));
   if (usual.length === names.length) return;
-  const hasLostGround = names.some((name) => isLostGround(name, style.getPropertyValue(name)));
+  const hasLostBackground = names.some((name) => isLostBackground(name, style.getPropertyValue(name)));
   style.cssText = usual
     .map((name) => {
       const priority = style.getPropertyPriority(name);
       return `${name}: ${style.getPropertyValue(name)}${priority && ' !important'}`;
     })
     .join('; ');
-  // White text could not be read without its background.
-  if (hasLostGround && !plainColor(style.backgroundColor) && allowedBackground(style.color))
+  // Text in a light colour (`allowedBackground`) could not be read without its background.
+  if (hasLostBackground && !plainColor(style.backgroundColor) && allowedBackground(style.color))
     style.removeProperty('color');
 }
 
@@ -67,15 +68,15 @@ const PSEUDO = [
 const SELECTOR = new RegExp(
   String.raw`^(?:[\w.#* >+-]|[^\0-\x7f]|\[[\w-]+(?:="[^"\\]*")?\]|::?(?:${PSEUDO})(?![\w-]))+$`,
 );
-/** Matches rules in which a comma may stand inside a selector, such as `:is(a, b)`. */
+/** Matches lists of selectors in which a comma may be inside a selector, such as `:is(a, b)`. */
 const HAS_INNER_COMMA = /\([^)]*[,(]|="[^"]*,|\\/;
 
 /**
- * Browsers compare each selector with each element. Real letters need up to 200,000 comparisons; three million take about a
- * second. Later rules are left out.
+ * Maximum number of comparisons between selectors and elements; later rules are left out. Three million take a browser about a
+ * second, and real letters need up to 200,000.
  */
 const MOST_COMPARISONS = 3_000_000;
-/** Selectors such as `div p` are also compared with ancestors. This many take as long as the element itself. */
+/** Selectors such as `div p` are also compared with ancestors. Comparing this many takes as long as comparing one element. */
 const ANCESTORS_PER_COMPARISON = 20;
 /** Letters with deeper nested elements keep no styles, because browsers crash on 300 nested floats or inline blocks. */
 const DEEPEST = 200;
@@ -120,7 +121,7 @@ export function keepUsualStyles(root: HTMLElement, idPrefix: string): void {
   function usualRules(rules: CSSRuleList): string {
     let css = '';
     for (const rule of rules) {
-      // Some letters have `@media` within `@media`, but thousands of levels would be too deep for this function.
+      // Some letters have `@media` within `@media`. Thousands of levels would overflow the stack, so deeper ones are left out.
       if (rule instanceof CSSMediaRule && !rule.parentRule?.parentRule)
         css += `@media ${rule.conditionText} { ${usualRules(rule.cssRules)} }\n`;
       if (!(rule instanceof CSSStyleRule)) continue;
@@ -139,13 +140,14 @@ export function keepUsualStyles(root: HTMLElement, idPrefix: string): void {
     // An attribute in a selector may contain "</style>", which would end the sheet when the letter is printed.
     element.textContent = css.replaceAll('</', '< /');
   }
-  /** Caches the result for each value of a `style` attribute, because the cells of a table repeat a few. */
-  const known = new Map<string, string>();
+  /** The cleaned values of `style` attributes, cached because the cells of a table repeat a few. */
+  const cleaned = new Map<string, string>();
   for (const element of root.querySelectorAll<HTMLElement>('[style]')) {
     const given = element.getAttribute('style')!;
-    const before = known.get(given);
-    if (before === undefined) dropUnusual(element.style, mayFloat);
-    else if (before !== given) element.setAttribute('style', before);
-    known.set(given, before ?? element.getAttribute('style')!);
+    const known = cleaned.get(given);
+    if (known === undefined) {
+      dropUnusual(element.style, mayFloat);
+      cleaned.set(given, element.getAttribute('style')!);
+    } else if (known !== given) element.setAttribute('style', known);
   }
 }

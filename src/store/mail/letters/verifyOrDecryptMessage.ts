@@ -10,7 +10,7 @@ import { messagesActions } from '../messagesSlice';
 interface RunningCheck {
   /** Requests another check after the current one, whose result may be outdated. */
   readonly repeat: (later: () => Promise<MailMessage>) => void;
-  /** The result of the last requested check. */
+  /** Resolves once no other check is requested, so that all callers get the result of the last one. */
   readonly result: Promise<MailMessage>;
 }
 
@@ -65,8 +65,8 @@ const isShownAnew = ({ messages }: RootState, id: number): boolean =>
     .some((letter) => letter.id === id && !letter.isBeingChecked);
 
 /**
- * Checks the signature of a stored letter again and decrypts it. With `isAsked` (the user has requested the check), the CAs are
- * asked again. Returns the updated letter. All who request a check while one is running get the result of the last one.
+ * Checks the signature of a stored letter again, decrypts it and returns the updated letter. With `isAsked` (the user has
+ * requested the check), the CAs are asked again.
  */
 export const verifyOrDecryptMessage =
   (route: string, letter: MailMessage, { isAsked = false } = {}): AppThunk<Promise<MailMessage>> =>
@@ -80,12 +80,13 @@ export const verifyOrDecryptMessage =
       return running.result;
     }
     let again: (() => Promise<MailMessage>) | undefined;
-    let tellOutdated = (): void => {};
-    const isOutdated = new Promise<undefined>((resolve) => (tellOutdated = () => resolve(undefined)));
-    const repeat: RunningCheck['repeat'] = (later) => {
-      again = later;
-      tellOutdated();
-    };
+    let repeat: RunningCheck['repeat'] = () => {};
+    const isOutdated = new Promise<undefined>((resolve) => {
+      repeat = (later) => {
+        again = later;
+        resolve(undefined);
+      };
+    });
 
     async function check(): Promise<MailMessage> {
       let found: Partial<MailMessage>;
