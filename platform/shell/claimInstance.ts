@@ -67,11 +67,11 @@ export async function claimInstance(
 }
 
 /**
- * Makes this process the running instance. `deadLock` is the lock of another computer whose program has died. Returns
- * undefined if that lock has changed since then, or if another start was quicker. Each start deletes the socket file that a
- * killed process may have left behind. The lock keeps simultaneous starts from deleting each other's new sockets.
+ * Makes this process the running instance. `staleLock` is the lock of another computer whose program has died. Returns undefined
+ * if that lock has changed since then, or if another start was quicker. Each start deletes the socket file that a killed process
+ * may have left behind. `instance.lock` keeps simultaneous starts from deleting each other's new sockets.
  */
-async function becomeFirst(folder: string, deadLock?: MachineLock): Promise<Instance | undefined> {
+async function becomeFirst(folder: string, staleLock?: MachineLock): Promise<Instance | undefined> {
   const lockfilePath = join(folder, 'instance.lock');
   removeOfFuture(lockfilePath);
   const unlock = await lock(folder, {
@@ -81,7 +81,7 @@ async function becomeFirst(folder: string, deadLock?: MachineLock): Promise<Inst
   });
   try {
     if ((await withAddress(folder, ask)) !== 'nobody') return undefined;
-    if (!isSameLock(await readOtherLock(folder), deadLock)) return undefined;
+    if (!isSameLock(await readOtherLock(folder), staleLock)) return undefined;
     return await listen(folder);
   } finally {
     await unlock();

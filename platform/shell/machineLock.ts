@@ -22,9 +22,8 @@ export interface MachineLock {
 const lockFileIn = (folder: string): string => join(folder, 'instance.computer');
 
 /**
- * Returns the lock of a program on another computer that uses the same folder over the network. The socket in the folder
- * does not show such a program, because it works only on one computer. The lock may be left over from a crash:
- * `isLockAlive` checks that.
+ * Returns the lock of a program on another computer that uses the same folder over the network. The socket in the folder does not
+ * show such a program, because it works only on one computer. The lock may be left over from a crash: `isLockAlive` checks that.
  */
 export async function readOtherLock(folder: string): Promise<MachineLock | undefined> {
   const text = await readFile(lockFileIn(folder), 'utf8').catch(() => '');
