@@ -2,7 +2,7 @@ import { waitAtMost } from '../../src/backend/concurrency';
 
 /** The running operations that take long. While there are any, the user is asked before the program quits. */
 export class BusyStack {
-  /** For each operation, the worker that runs it, or an object of its own for those of the main process. */
+  /** One entry for each operation: the worker that runs it, or a new object if the main process runs it. */
   private running: object[] = [];
   private waiters: (() => void)[] = [];
   private lastProgress = 0;

@@ -15,7 +15,7 @@ export interface VCardProperty {
 /** The properties in their order, without BEGIN, VERSION and END. */
 export type VCard = readonly VCardProperty[];
 
-/** RFC 6350: the values of these properties are URIs. Only commas are escaped, see `escapeUriCommas`. */
+/** RFC 6350: the values of these properties are URIs, in which only commas are escaped (`escapeUriCommas`). */
 const URI_PROPERTIES = new Set(
   'CALADRURI CALURI FBURL IMPP KEY LOGO MEMBER PHOTO RELATED SOUND SOURCE UID URL'.split(' '),
 );

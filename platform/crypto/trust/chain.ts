@@ -36,8 +36,8 @@ export interface ChainLink {
   /** The revocation is only a suspension, which may have ended since. "maybe" if no reason is given. */
   readonly isOnHold?: true | 'maybe';
   /**
-   * Only with "revocationUnknown": the date of revocation data that would prove that the certificate is not revoked, if the
-   * data were not dated in the future. The computer's clock may be slow.
+   * Only with "revocationUnknown": the date of revocation data that would prove that the certificate is not revoked, if the data
+   * were not dated in the future. The computer's clock may be slow.
    */
   readonly goodFrom?: Date;
   /** Until when the revocation data proves that the certificate was not revoked. */

@@ -29,8 +29,8 @@ export type RevocationStatus =
   | {
       readonly state: 'unknown';
       /**
-       * The date of a list that would prove that the certificate is not revoked, if the list were not dated in the future.
-       * The computer's clock may be slow.
+       * The date of a list that would prove that the certificate is not revoked, if the list were not dated in the future. The
+       * computer's clock may be slow.
        */
       readonly goodFrom?: Date;
     };
@@ -73,9 +73,9 @@ export const mayBeBackdated = ({ reason }: Revocation): boolean =>
 export const isKeyStolen = ({ reason }: Revocation): boolean => KEY_COMPROMISE.includes(reason);
 
 /**
- * Reads the certificate's status from a revocation list. The list must be signed with the key that signed the
- * certificate, because a CA that has changed its key keeps one list per key. To prove that the certificate is not revoked,
- * the list must also be current and have no unknown critical extensions.
+ * Reads the certificate's status from a revocation list. The list must be signed with the key that signed the certificate,
+ * because a CA that has changed its key keeps one list per key. To prove that the certificate is not revoked, the list must also
+ * be current and have no unknown critical extensions.
  */
 export function statusFromCrl(list: RevocationListData, question: StatusQuestion): RevocationStatus {
   const { certificate, issuer, now } = question;

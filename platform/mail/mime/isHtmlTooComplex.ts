@@ -8,8 +8,8 @@ const MAX_DEPTH = 1000;
 const MAX_ATTRIBUTES = 1000;
 
 /**
- * Maximum number of elements without a tag of their own. In each new paragraph, parsers open all elements again that were left
- * open, such as `<b>`, so a small page can have millions. Real letters have about a hundred at most.
+ * Maximum number of reopened elements. In each new paragraph, parsers open unclosed elements such as `<b>` again, so a small page
+ * can have millions of them; real letters have about a hundred at most.
  */
 const MAX_REOPENED = 100_000;
 
@@ -37,7 +37,7 @@ class ComplexityMeter extends Parser<DefaultTreeAdapterMap> {
     const treeAdapter: typeof defaultTreeAdapter = {
       ...defaultTreeAdapter,
       createElement: (name, namespace, attributes) => {
-        // Only the element of the current tag has the attributes of this tag.
+        // A reopened element has the attributes of its earlier tag, not those of the current one.
         const isReopened = (this.currentToken as Token.TagToken | null)?.attrs !== attributes;
         if (isReopened && ++this.reopened > MAX_REOPENED) this.stop();
         return defaultTreeAdapter.createElement(name, namespace, attributes);

@@ -23,7 +23,7 @@ import { getTableVersion, setTableVersion, TABLE_VERSION_CURRENT } from './versi
 
 /** Set in `user_params` once `repairEarlierData` has run on the file, and in new files from the start. */
 const MENDED = 'earlierDataMended';
-/** Value of `MENDED`. With "1", the rows of conversations may still show a copy that `countThread` would no longer choose. */
+/** The current value of `MENDED`. With "1", `endId` of a conversation may be another copy than `countThread` chooses. */
 const ALL_MENDED = '2';
 
 /** Creates the tables of a new database, or upgrades an older one. Only for connections with the role `main`. */

@@ -26,8 +26,8 @@ export async function askParameters(
 const LONGEST_REASON = 300;
 
 /**
- * Returns the error message in a service's response, which may have any HTTP status. Empty if there is none. Colons become
- * commas, because `causeInWords` may cut a text at a colon.
+ * Returns the error message in a service's response of any HTTP status; empty if there is none. Colons become commas, because
+ * `causeInWords` may cut a text at a colon.
  */
 export const refusalIn = (answer: unknown): string =>
   asText(asRecord(asRecord(answer).error).message)

@@ -107,8 +107,8 @@ export function MessageComposer() {
   const [question, setQuestion] = useState<SendQuestion | RecipientChoice>();
   const [answers, setAnswers] = useState<Answers>({});
   /**
-   * The user's choices among people who share an address, by the recipient that was chosen. Stored only when the letter is sent, so
-   * that the user can correct a wrong one.
+   * The user's choices among people who share an address, by the chosen recipient. They are stored only when the letter is sent,
+   * so that the user can correct them.
    */
   const choices = useRef(new Map<string, Agreement>());
   const [isChecking, setIsChecking] = useState(false);

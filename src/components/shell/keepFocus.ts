@@ -16,7 +16,7 @@ const MODIFIERS = ['Control', 'Shift', 'Alt', 'AltGraph', 'Meta'];
 const WRITTEN_IN = 'input:not([type=checkbox], [type=radio]), textarea, [contenteditable=true]';
 /** Fields that open a list as soon as they get the focus. */
 const OPENING = 'input[role=combobox]';
-/** The edge of a side panel. The arrow keys, meant for a list that has just gone, would change the width of the panel. */
+/** The edge of a side panel. It never gets the focus of a removed control, because the arrow keys would resize the panel. */
 const PANEL_EDGE = '[role=separator]';
 const DIALOG = '.MuiModal-root';
 /** When a control is removed, its neighbour is only searched for within the closest of these elements. */

@@ -6,8 +6,8 @@ const ignore = (event: MouseEvent): void => {
 };
 
 /**
- * The element of every `Button` and `IconButton`. If it is disabled, it ignores clicks and Enter, and the Tab key skips it, but it
- * keeps the focus. The attribute `disabled` would take the focus from a button whose action is running.
+ * The element of every `Button` and `IconButton`. When disabled, it ignores clicks and Enter but keeps the focus, which the
+ * attribute `disabled` would take from a button whose action is running.
  */
 export const FocusableButton = ({
   disabled,

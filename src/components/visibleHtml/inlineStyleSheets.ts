@@ -15,7 +15,7 @@ const specificityOf = (selector: string): number =>
 
 /**
  * Copies the rules of `style` elements into `style` attributes. Mail programs and word processors define most styles there, but
- * the editor supports no style sheets. `cleanForEditing` must have reduced the sheets to usual selectors, which contain no commas.
+ * the editor supports no style sheets. Call `keepUsualStyles` first, so that no selector contains a comma.
  */
 export function inlineStyleSheets(root: HTMLElement): void {
   const found: { readonly selector: string; readonly css: string; readonly specificity: number }[] = [];

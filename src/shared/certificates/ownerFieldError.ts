@@ -41,7 +41,7 @@ const NUMBERS: Readonly<
   '1.2.643.3.131.1.1': [[10, 12], isInn],
 };
 
-/** Its check digit is not verified. */
+/** Not in `NUMBERS`, because its check digits are not verified. */
 const INN_OF_ORGANISATION = '1.2.643.100.4';
 
 /** Whether the field contains a number, which people may write in groups, such as "112-233-445 95". */

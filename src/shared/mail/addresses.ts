@@ -37,7 +37,7 @@ export function getEmail(recipient?: string): string {
  * Parses a recipient or sender: '"Анна Белова" <anna@office.ru>' has the name "Анна Белова". Without a name, the address is used.
  *
  * `shown` is the text to display. If the name contains another address, `shown` begins with the real one, so that a false address
- * cannot hide it. `withAddress` always does.
+ * cannot hide it. `withAddress` always begins with the real address.
  */
 export function parseRecipient(entry: string): {
   readonly name: string;

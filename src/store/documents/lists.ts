@@ -99,8 +99,8 @@ export const isBundled = ({ operations, settings }: RunSnapshot): boolean =>
   );
 
 /**
- * Returns the power of attorney and its signatures from `results` if the `chosen` ones must be sent with them. Archives already
- * contain these files, and with encrypted results they would be sent unencrypted.
+ * Returns the power of attorney and its signatures if they must be sent along with the `chosen` results. Archives already contain
+ * these files, and beside encrypted results they would be sent unencrypted.
  */
 export function powerOfAttorneyFor(
   chosen: DocumentList,

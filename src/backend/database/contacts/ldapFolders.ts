@@ -53,9 +53,7 @@ export function readFolders(store: Store, adressBookId: number): KnownFolders {
   return { adressBookId, paths: new Map([...inAnyCase, ...stored.map((path) => [path, path] as const)]) };
 }
 
-/**
- * Stores the organizational unit `path` and its parents if they are missing. Returns the path in its stored letter case.
- */
+/** Stores the organizational unit `path` and its parents if they are missing. Returns the path in its stored letter case. */
 export function ensureFolders(store: Store, path: string, folders: KnownFolders): string {
   const { adressBookId, paths } = folders;
   const known = paths.get(path) ?? paths.get(path.toLowerCase());

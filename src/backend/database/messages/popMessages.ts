@@ -81,8 +81,8 @@ export const hasOnlyCopies = (store: Store, accountId: number): boolean =>
   );
 
 /**
- * Whether `keepOnlyCopies` has kept this letter, which its server lists again under another id. Then stores the new id, too, so
- * that the letter is not fetched again.
+ * Returns whether `keepOnlyCopies` has kept this letter, which its server lists again under another id. If so, stores the new id,
+ * so that the letter is not fetched again.
  */
 export function rememberIfOnlyCopy(store: Store, accountId: number, letter: ListedLetter): boolean {
   const values = { accountId, ...letter };

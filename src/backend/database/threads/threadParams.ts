@@ -40,8 +40,8 @@ const LETTERS = `SELECT max(isLocal) AS isLocal, coalesce(max(isSeen) FILTER (WH
 const REPEATING_FOLDERS = `(SELECT id FROM Folder WHERE flags & ${REPEATING_FOLDER_FLAGS} <> 0)`;
 
 /**
- * The newest letter of a conversation. The folder of its copy tells lists whether to name the sender or the recipients, so on
- * services with labels, a copy in Sent comes before those in other folders.
+ * The newest letter of a conversation. On services with labels, its copy in Sent is preferred, because lists name the recipients
+ * only for letters in Sent.
  */
 const LAST = `FROM Preview WHERE threadId = @threadId
   ORDER BY date DESC, folderId IN ${REPEATING_FOLDERS}, ${IS_SENT_COPY}, folderId IN ${SENT_FOLDERS} DESC,

@@ -47,12 +47,12 @@ const tryImap = (account: IncomingAccount): Promise<ConnectionTestResult> =>
     return { status: true, defaultFolders, capabilityCreateSpecialUse };
   });
 
-/** The program works with these folders: it finds them by their flag, not by their name. */
+/** Folders that the program itself uses. It finds them by their flags, not by their names. */
 const INDISPENSABLE = SPECIAL_FOLDERS.Sent | SPECIAL_FOLDERS.Drafts | SPECIAL_FOLDERS.Trash;
 
 /**
- * Returns all special folders. Those that the server marks as such are enabled. Others are not required if the server has an
- * ordinary folder that the user sees under the same name, or else there would be two.
+ * Returns all special folders; `enabled` are those that the server has. Unless it is indispensable, a missing one is not
+ * `required` if an ordinary folder is shown under the same name, or else the user would see two.
  */
 function specialFolders(onServer: readonly ServerFolder[]): ConnectionTestResult['defaultFolders'] {
   const present = onServer.reduce((all, { flags }) => all | flags, 0);

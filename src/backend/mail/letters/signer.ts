@@ -15,9 +15,9 @@ export function storedSigner(previewId: number): LetterSigner | undefined {
 }
 
 /**
- * Returns the signers of a letter and whether their certificates are trusted. Undefined if the letter is unsigned or a
- * certificate cannot be read.
- * `before` is the result of an earlier check: a certificate that was valid then does not become invalid by expiring.
+ * Returns the signers of a letter and whether their certificates are trusted; undefined if the letter is unsigned or a
+ * certificate cannot be read. `before` is the result of an earlier check: a certificate that was valid then does not become
+ * invalid by expiring.
  */
 export async function signerOf(
   { signerCertificate, cosignerCertificates = [], signerIssuers: issuers }: Signers,

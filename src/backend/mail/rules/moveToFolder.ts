@@ -9,7 +9,7 @@ import { moveMessagesToAnotherAccount, movingMessagesToFolders } from '../letter
 import type { LetterOfAccount } from './ruledLetter';
 import type { RuleFailure } from './ruleFailures';
 
-/** Returns the cause alone. After the name of a failed function and a colon, the window would leave it out. */
+/** Returns the cause without the names of failed functions, because the window leaves out what follows them. */
 const causeOf = (error: unknown): string =>
   (isErrorMsg(error) ? causeInWords(error) : undefined) ?? messageOf(error);
 

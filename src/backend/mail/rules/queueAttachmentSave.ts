@@ -87,7 +87,7 @@ async function save(job: AttachmentsToSave): Promise<Outcome> {
   } catch (error) {
     // If the user has deleted the letter, there is nothing to report.
     if (!dataBase.getPreviewById(previewId)) return {};
-    const whyAway = await findObstacle();
-    return { cause: whyAway ?? reasonsOf(error), isFolderAway: whyAway !== undefined };
+    const newObstacle = await findObstacle();
+    return { cause: newObstacle ?? reasonsOf(error), isFolderAway: newObstacle !== undefined };
   }
 }

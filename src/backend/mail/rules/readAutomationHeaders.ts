@@ -12,7 +12,7 @@ export interface AutomationHeaders {
   readonly isBulk: boolean;
   /** The Date header, unchanged; empty if there is none. */
   readonly date: string;
-  /** Undefined if no header tells it. */
+  /** See `arrivalDate`. */
   readonly arrivedOn?: Date;
 }
 

@@ -631,8 +631,8 @@ describe('a process that is killed', () => {
       else expect(sent.stored).toMatchObject([{ htmlBody: 'Новое' }]);
       expect(sent.onServer.length).toBe(sent.stored.filter(({ localMessage }) => !localMessage).length);
 
-      // After a crash of the worker, the window calls `completeInterruptedSend` in the next one and sends the letter again only if
-      // necessary. After a crash of the whole program, the next sync does the rest.
+      // After a crash of the worker, the window calls `completeInterruptedSend` in the next one and sends the letter again only
+      // if necessary. After a crash of the whole program, the next sync does the rest.
       if (step === 'messageSave' || step === 'findMessagesAsync') await synchronizeAllMailAccounts(true);
       else {
         const { result: isSent, errorMsgs } = await sendingFunctions.completeInterruptedSend(changed);

@@ -9,7 +9,7 @@ export function headerOf(beginning: Buffer): Buffer {
 const FIELDS = /^(date|subject)[ \t]*:([^\r\n]*(?:\r?\n[ \t][^\r\n]*)*)/gim;
 
 /** Returns the value of a header field as one line; empty if the field is missing. */
-export function headerField(header: Buffer, field: 'date' | 'subject'): string {
+function headerField(header: Buffer, field: 'date' | 'subject'): string {
   const fields = header.toString('latin1').matchAll(FIELDS);
   const [, , value = ''] = [...fields].find(([, name]) => name!.toLowerCase() === field) ?? [];
   return value.replace(/\s+/g, ' ').trim();

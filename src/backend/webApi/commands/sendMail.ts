@@ -62,6 +62,7 @@ const texts = (given: unknown): readonly string[] => asList(given).map(asText).f
 
 /** Keeps only the text of a page that could block the window. */
 async function toSafeHtml(html: string): Promise<string> {
+  // Imported only when needed, because the HTML parser is large.
   const { isHtmlTooComplex } = await import('../../../../platform/mail/mime/isHtmlTooComplex');
   return isHtmlTooComplex(html) ? textToHtml(readableText(html)) : html;
 }

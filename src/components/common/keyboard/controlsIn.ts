@@ -1,11 +1,11 @@
 const CONTROLS = 'a[href], button, input, select, textarea, [tabindex], [contenteditable=true]';
-/** Controls that the keys skip. They do not skip a disabled button that has the focus, so that they can lead on from there. */
+/** Matches controls that the keys skip. A disabled button with the focus does not match, so that the keys can lead on from it. */
 export const SKIPPED = ':disabled, [aria-disabled=true]:not(:focus)';
 
 const isDrawn = (element: HTMLElement): boolean =>
   element.getClientRects().length > 0 && getComputedStyle(element).visibility !== 'hidden';
 
-/** Whether the element can take the focus now. A disabled button can. */
+/** Whether the element can take the focus now. A disabled `FocusableButton` can. */
 export const isFocusable = (element: HTMLElement): boolean =>
   element.isConnected && !element.matches(':disabled, [inert], [inert] *') && isDrawn(element);
 

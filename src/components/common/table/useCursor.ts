@@ -14,7 +14,7 @@ export interface RowPlace {
  */
 interface Cursor extends RowPlace {
   readonly besideId?: string;
-  /** Set if the row has taken the place of a removed one: the arrow key that leads from the removed row to this one. */
+  /** The arrow key that leads from a removed row to this one; undefined if the cursor was not moved by a removal. */
   readonly keyFromGap?: 'ArrowDown' | 'ArrowUp';
 }
 
@@ -81,7 +81,7 @@ export function useCursor<Row>({ rows, source, drawn, selectedId, onSelect }: Cu
     activeId,
     /** Index of the active row, if it is among the rendered rows. */
     active,
-    /** This key selects the row of the cursor instead of another one, or else it would skip the row after a removed one. */
+    /** This key selects the row of the cursor itself, or else it would skip the row beside a removed one. */
     keyFromGap: isValid ? cursor.keyFromGap : undefined,
     put,
     select(index: number): void {

@@ -35,7 +35,7 @@ export function ResultToolbar({ run, shown, failed }: ResultToolbarProps) {
   const results = useAppSelector(({ documents }) => documents.processedFiles[route]);
   const powerOfAttorney = powerOfAttorneyFor(chosen, order, results);
   const { send } = useFileActions(
-    // Each result folder may have a copy of the power of attorney, but only one is sent.
+    // The chosen files may contain several copies of the power of attorney, but only one is sent.
     powerOfAttorney.length > 0 ? chosen.filter(({ isMCHD }) => !isMCHD) : chosen,
     async (files) => [...(await documentsOf(files)), ...powerOfAttorney],
   );

@@ -6,8 +6,8 @@ import { allNodes, type Nodes } from './reverseNode';
 const withoutNumbers = (path: string): string => path.replace(/ ?\(\d+\)(?=\.[^/\\]*$|$)/g, '');
 
 /**
- * Removes the extension of a signature, but keeps the number that a browser has added after it: the document of
- * "договор.pdf.sig (1)" is expected at "договор.pdf (1)".
+ * Removes the extension of a signature, but not the number that a browser has added after it: "договор.pdf.sig (1)" becomes
+ * "договор.pdf (1)".
  */
 const withoutSignatureExtension = (path: string): string => path.replace(/\.[^./\\]*?( ?\(\d+\))?$/, '$1');
 

@@ -45,7 +45,7 @@ export interface DoubtfulCertificate {
 /** The certificates that a letter is encrypted with for one of its recipients. Without any, it cannot be sent. */
 export interface EncryptedFor {
   readonly recipient: string;
-  /** The recipient with the name that the user has chosen for an earlier letter. It replaces `recipient` when the letter is sent. */
+  /** The recipient with the name that the user chose for an earlier letter. It replaces `recipient` when the letter is sent. */
   readonly named?: string;
   readonly certificates: readonly PkiItem[];
   readonly doubt?: DoubtfulCertificate;

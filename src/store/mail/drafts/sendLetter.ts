@@ -116,8 +116,8 @@ const send =
 
 /**
  * Sends a letter and resolves to whether it was sent. A letter that is being sent, or was sent, is not sent again. If the user
- * closes the tab before everything is ready, `visit` is aborted and the letter is not sent. `found` holds the checked
- * certificates.
+ * closes the tab before everything is ready, `visit` is aborted and the letter is not sent. `found` is the result of
+ * `resolveRecipientCertificates`.
  */
 export const sendLetter =
   (

@@ -157,6 +157,7 @@ export class PopRun {
     const listed = getArrayOfObjectsWithUniqueKey('UID', await session.fetchMessages());
     this.listed = new Set(listed.map(({ UID }) => UID));
     const isKnown = (message: PopMessage) => this.isStored(message) || this.isRefused(message);
+    // Must come before new letters are stored: once the server lists a stored letter, the missing ones count as deleted.
     this.changed.push(...(await remapPopUids(session, account, listed, listed.findLast(isKnown))));
     // Stored letters that are missing in `listed` count as deleted on the server. New ones cannot be among them: the account is
     // locked, so no other sync has stored any since `listed` was fetched.
@@ -246,7 +247,7 @@ export class PopRun {
     return date !== undefined && Date.parse(date) < this.oldest;
   }
 
-  /** Whether the letter stayed here as an only copy, and its server lists it again under another id. */
+  /** Whether the letter is already stored as an only copy, and its server lists it again under another id. */
   private isOnlyCopy(session: POPSession, message: PopMessage, header: Buffer): boolean {
     const { id } = this.task.account;
     const letter = identityOf(message, header);

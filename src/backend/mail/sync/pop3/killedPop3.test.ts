@@ -47,8 +47,8 @@ it.each([
     return session.fetchMessagesByUIDAsync('INBOX', 1, uidNext);
   };
   /**
-   * Deletes a letter as another mail program would, whether it was fetched or not. The first letter stays: if the server listed no
-   * stored letter, they would all be kept.
+   * Deletes a letter as another mail program would, whether it was fetched or not. The first letter stays, because if the server
+   * listed no stored letter, all would be kept.
    */
   const remove = async () => {
     const [, ...shown] = await listed();

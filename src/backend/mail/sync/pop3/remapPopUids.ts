@@ -8,11 +8,8 @@ import { dateHeader } from '../../server/letterHeader';
 import { hasSameServer } from '../accountRun';
 
 /**
- * Handles a POP3 mailbox that lists none of the stored letters, because it was emptied, moved or restored. If no id is known,
- * finds letters by Message-ID and date and stores their new ids, or else they would be fetched again. The other stored letters
- * stay here as only copies; returns their former ids.
- *
- * Call this before new letters are fetched: afterwards, the server lists a stored letter, and the missing ones count as deleted.
+ * Handles a POP3 mailbox that lists none of the stored letters, because it was emptied, moved or restored. Letters that it lists
+ * under new ids get these ids; the others stay here as only copies, and their former ids are returned.
  */
 export async function remapPopUids(
   session: POPSession,
@@ -21,7 +18,7 @@ export async function remapPopUids(
   newestKnown: PopMessage | undefined,
 ): Promise<string[]> {
   const { id } = account;
-  // Almost always, the newest known letter is stored, so that this costs a sync no time.
+  // Almost always, the newest known letter is stored, so this check spares most syncs the rest.
   if (newestKnown && dataBase.hasCopyOnPopServer(newestKnown.UID, id)) return [];
   const ids = new Set(listed.map(({ UID }) => UID));
   const stored = dataBase.getPOP3MessageUIDs(id);

@@ -35,9 +35,9 @@ export type RulesMay = 'nothing' | 'sort' | 'write';
 
 const WEEK_MS = 7 * 24 * 3_600_000;
 
-/** Whether a letter is new enough for an answer. `date` is its arrival date. */
-export const isFromLastWeek = (date: Date | undefined): boolean =>
-  !date || date.getTime() > Date.now() - WEEK_MS;
+/** Whether a letter is new enough for an automatic answer. Letters without an arrival date count as new. */
+export const isFromLastWeek = (arrivedOn: Date | undefined): boolean =>
+  !arrivedOn || arrivedOn.getTime() > Date.now() - WEEK_MS;
 
 /**
  * Returns what rules may do with a letter that was just stored. Old letters get no replies, and outside the inbox they stay where

@@ -20,8 +20,8 @@ export interface Arrival extends Pick<
 }
 
 /**
- * Whether a program has sent the letter from the account's own address (RFC 3834). Without its References, such a letter joins no
- * conversation until somebody answers it, so that no conversation ends with the user's absence notice.
+ * Whether a program has sent the letter from the account's own address (RFC 3834). Such letters are stored without References, so
+ * that no conversation ends with the user's absence notice.
  */
 const isOwnAutomaticLetter = (header: MessageHeader, accountId: number): boolean =>
   /^(?!no\b)./i.test(header.extraHeaderValueForName('Auto-Submitted')) &&
