@@ -43,7 +43,7 @@ async function edit(html: string, pasted?: string): Promise<InsertedText> {
   const { editor } = await until(() => findEditor('text') as TextEditor | undefined);
   const text = await until(() => screen.querySelector<HTMLElement>('.tiptap'));
   if (pasted !== undefined) editor.view.pasteHTML(pasted, new Event('paste') as ClipboardEvent);
-  // Bold text may need a font that is not loaded yet. Afterwards, the words have other places.
+  // The words move once the font for bold text has loaded.
   await document.fonts.ready;
   return { text, sent: toHtml(editor.state.doc) + toPlainText(editor.state.doc) };
 }

@@ -11,7 +11,7 @@ const LONGEST_HELD = 40;
 const MOST_BLANKS_IN_PRE = 40;
 /** In columns. `pre` elements with longer lines are wrapped. */
 const LONGEST_LINE_IN_PRE = 120;
-/** In columns. A tab leads to the next multiple. */
+/** In columns. A tab leads to the next multiple of this width. */
 const TAB_WIDTH = 8;
 
 function columnsOf(line: string): number {

@@ -93,7 +93,7 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
   // If the letter has several authors, the avatar and the address card are those of the first one.
   const [author = ''] = authorsOf(From);
   const email = getEmail(author);
-  // Shown unless the name is enough, because anyone can write the name of a contact before their own address.
+  // Addresses of authors whose names are not enough: anyone can write the name of a contact before their own address.
   const addresses = useAppSelector((state) =>
     authorsOf(From)
       .filter((one) => !isOwn && !selectIsNameEnough(state, one))

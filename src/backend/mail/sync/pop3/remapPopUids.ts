@@ -18,7 +18,7 @@ export async function remapPopUids(
   newestKnown: PopMessage | undefined,
 ): Promise<string[]> {
   const { id } = account;
-  // Almost always, the newest known letter is stored, so this check spares most syncs the rest.
+  // This quick check is enough for most syncs, because the newest known letter is usually stored.
   if (newestKnown && dataBase.hasCopyOnPopServer(newestKnown.UID, id)) return [];
   const ids = new Set(listed.map(({ UID }) => UID));
   const stored = dataBase.getPOP3MessageUIDs(id);
