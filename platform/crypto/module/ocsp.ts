@@ -24,7 +24,7 @@ import { connectionOf, type ConnectionSettings } from './connectionSettings';
 import { CPCertStatus, CPCrlReason, type CPRespStatus } from './enums';
 import { BAD_SIGNATURE, validityCode } from './validityCode';
 
-export interface OcspHandle {
+export interface OcspData {
   readonly status: OcspResponseStatus;
   readonly answer?: OcspAnswer;
   /** The certificate whose status is wanted, and its issuer. */
@@ -56,7 +56,7 @@ const entryIndexOf = (answer: OcspAnswer, certificate: CertificateData): number 
   );
 
 /** Asks the given service, or else the one named in the certificate. Blocks the calling thread until the response arrives. */
-function ask({ data, handle }: Certificate, settings?: ConnectionSettings): OcspHandle {
+function ask({ data, handle }: Certificate, settings?: ConnectionSettings): OcspData {
   const [certificate, issuer] = chainOf({ certificate: data, companions: handle.companions });
   if (!certificate || !issuer) throw new Error('Корневой сертификат не проверяется службой OCSP');
   const message = {
@@ -72,8 +72,8 @@ function ask({ data, handle }: Certificate, settings?: ConnectionSettings): Ocsp
 }
 
 /** An OCSP response. */
-export class OCSP extends BaseObject<OcspHandle> {
-  constructor(source: Certificate | Uint8Array | OcspHandle, settings?: ConnectionSettings) {
+export class OCSP extends BaseObject<OcspData> {
+  constructor(source: Certificate | Uint8Array | OcspData, settings?: ConnectionSettings) {
     if (source instanceof Certificate) super(ask(source, settings));
     else if (source instanceof Uint8Array) super(parseOcspResponse(source));
     else if (typeof source?.status === 'number') super(source);
