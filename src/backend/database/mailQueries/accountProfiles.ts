@@ -2,7 +2,7 @@ import { fillProfileFromAccount, storedFolders } from '../../../shared/mail/mail
 import type { MailAccountParams, MailAccountProfile, MailAccountRecord } from '../../../types/mailAccount';
 import { getMailAccounts } from '../accounts/findAccounts';
 import { changeOtherParams } from '../accounts/otherParams';
-import { retirePopUids } from '../messages/lostPopUids';
+import { retireUids } from '../messages/lostPopUids';
 import { newId } from '../newId';
 import { insertRow, updateRow } from '../statements';
 import type { Store } from '../Store';
@@ -23,7 +23,7 @@ export const saveMailConnProfQuery = (
       if (!editMode) return insertRow(store, 'MailAccount', { ...profile, id: newId(store, 'MailAccount') });
       const { id = 0, otherParams: _, ...columns } = profile;
       const stored = getMailAccounts(store).find((account) => account.id === id);
-      if (stored && serverOf(stored) !== serverOf(profile)) retirePopUids(store, id);
+      if (stored && serverOf(stored) !== serverOf(profile)) retireUids(store, id);
       changeOtherParams(store, id, (params) => mergeParams(params, connectionParams));
       return updateRow(store, 'MailAccount', { ...columns, id });
     }),

@@ -50,9 +50,11 @@ export {
 export { messageSave, saveMessages } from './messageSave';
 export { isDriveUnmounted } from './isDriveUnmounted';
 export { moveMessage, moveMessages } from './moveMessage';
+export { retirePopUids } from './lostPopUids';
 export {
   checkMessageByPopUID,
   getMessageDateByPopUID,
+  getMessageIdsByPopUid,
   getKeptPopMessages,
   getPOP3MessageUIDs,
   getPopLettersWithoutSource,

@@ -10,8 +10,13 @@ export const isOfFormerServer = (popUID: string): boolean => popUID.startsWith(F
  * Marks the stored UIDs and POP3 ids of an account as outdated. Call this when the account gets another server, which may use the
  * same ones for other letters.
  */
-export function retirePopUids(store: Store, accountId: number): void {
+export function retireUids(store: Store, accountId: number): void {
   store.run('UPDATE SyncMessage SET uidValidity = -1, modSeq = 0 WHERE accountId = ?', accountId);
+  retirePopUids(store, accountId);
+}
+
+/** Marks the stored POP3 ids of an account as outdated, because its server uses them for other letters. */
+export function retirePopUids(store: Store, accountId: number): void {
   for (const table of ['Preview', 'PopUidMovedAway'])
     store.run(
       `UPDATE ${table} SET popUID = ? || popUID WHERE accountId = ? AND popUID <> ''`,

@@ -13,6 +13,17 @@ export const checkMessageByPopUID = (store: Store, popUID: string, accountId: nu
     { accountId, popUID },
   );
 
+/** The Message-IDs of letters that were fetched with this id. */
+export const getMessageIdsByPopUid = (store: Store, popUID: string, accountId: number): string[] =>
+  store
+    .rows<{ messageId: string }>(
+      `SELECT messageId FROM Preview WHERE accountId = @accountId AND popUID = @popUID AND messageId <> ''
+       UNION ALL SELECT messageId FROM PopUidMovedAway
+       WHERE accountId = @accountId AND popUID = @popUID AND messageId <> ''`,
+      { accountId, popUID },
+    )
+    .map(({ messageId }) => messageId);
+
 /**
  * Call this before letters are deleted permanently or moved to another account. Otherwise they are fetched again if their server
  * still lists them.

@@ -396,6 +396,7 @@ it('gets the next letter of a machine that gives all of them one Message-ID, whe
 
 it.each<[string, readonly Readonly<Record<string, string>>[]]>([
   ['is emptied by another program', [{}, { c: 'new' }]],
+  ['is emptied, and gives its ids to new letters', [{}, { a: 'new' }]],
   ['is empty for a while', [{}, { c: 'new' }, { a: 'first', b: 'second', c: 'new' }]],
   [
     'moves, and gets its letters later',

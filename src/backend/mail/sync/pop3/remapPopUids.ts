@@ -23,19 +23,31 @@ export async function remapPopUids(
   const ids = new Set(listed.map(({ UID }) => UID));
   const stored = dataBase.getPOP3MessageUIDs(id);
   if (stored.some(({ popUID }) => ids.has(popUID!))) return [];
+  // Some servers number the letters of an emptied mailbox from the beginning again. RFC 1939, 7 allows that.
+  const areIdsReused = newestKnown !== undefined && (await isReused(session, id, newestKnown));
   // If the account is new, or deletes fetched letters from the server, none of the listed letters was fetched before.
   const mayHaveNewIds =
-    !newestKnown && (stored.length > 0 || (!account.eraseMailFromServer && dataBase.hasOnlyCopies(id)));
+    (!newestKnown || areIdsReused) &&
+    (stored.length > 0 || (!account.eraseMailFromServer && dataBase.hasOnlyCopies(id)));
   const letters = mayHaveNewIds ? await identify(session, listed) : [];
-  if (stored.length + letters.length === 0 || !hasSameServer(session, id)) return [];
+  if ((stored.length + letters.length === 0 && !areIdsReused) || !hasSameServer(session, id)) return [];
   // Store everything at once. If a broken connection or a killed process left only some new ids stored, the next sync would fetch
   // the other letters again, and delete those that the server lacks.
   return dataBase.transaction(() => {
+    if (areIdsReused) dataBase.retirePopUids(id);
     dataBase.setNewPopUids(id, letters);
     const missing = dataBase.getPOP3MessageUIDs(id).filter(({ popUID }) => !ids.has(popUID!));
     dataBase.keepOnlyCopies(missing.map((letter) => letter.id));
     return missing.map(({ popUID }) => popUID!);
   });
+}
+
+/** Whether the id of a stored letter now belongs to a letter with another Message-ID. */
+async function isReused(session: POPSession, accountId: number, message: PopMessage): Promise<boolean> {
+  const stored = dataBase.getMessageIdsByPopUid(message.UID, accountId);
+  const header = stored.length > 0 && (await headerOnServer(session, message));
+  const messageId = header && messageIdOf(header);
+  return Boolean(messageId) && !stored.includes(messageId as string);
 }
 
 /** Reads the headers of the listed letters. Leaves out letters without a Message-ID or date. */
