@@ -262,24 +262,24 @@ it('keeps the usual styles of a letter, and no others', async () => {
     p[title="b, .a, c"], p:is(b, .a, :not(p)) { padding: 9px } .a::after { content: "нет" }
     .b { background: var(--a); color: rgb(255, 255, 255) }
     div::after { content: ""; display: table; clear: both } div p { float: left; margin: 0; height: 50px } </style>
-    <p id="a" class="a" style="color: red; font-family: 'Courier New', a; white-space: pre; position: sticky">а</p>
+    <p id="a" class="a" style="color: red; font-family: 'Courier New', a; white-space: pre; position: sticky; display: ruby-text">а</p>
     <div class="b"><p>б</p></div><p>${'в '.repeat(6000)}</p>`);
   const seen = await letter()
     .locator('.a')
     .evaluate((part) => {
-      const { color, opacity, filter, borderTopWidth, padding, fontFamily, whiteSpace, position } =
+      const { color, opacity, filter, borderTopWidth, padding, fontFamily, whiteSpace, position, display } =
         getComputedStyle(part);
       const { content } = getComputedStyle(part, '::after');
       const next = part.nextElementSibling as HTMLElement;
       return [
         ...[color, opacity, filter, borderTopWidth, padding],
-        ...[fontFamily, whiteSpace, position, content, next.offsetHeight],
+        ...[fontFamily, whiteSpace, position, display, content, next.offsetHeight],
         getComputedStyle(next).color === getComputedStyle(part.parentElement!).color,
       ];
     });
   expect(seen).toEqual([
     ...['rgb(1, 2, 3)', '1', 'none', '4px', '0px'],
-    ...['"Courier New", a', 'pre', 'static', 'none', 50],
+    ...['"Courier New", a', 'pre', 'static', 'block', 'none', 50],
     true,
   ]);
 });

@@ -6,13 +6,16 @@ const PROPERTIES = new RegExp(
     'color|direction|line-height|(?:letter|word)-spacing|word-break|overflow-wrap|white-space-collapse|text-wrap-mode',
     'text-(?:align|indent|transform)|vertical-align|(?:font|text-decoration|list-style)-.+',
     '(?:background|border|margin|padding|flex|align|justify)-.+|(?:min-|max-)?(?:width|height)|box-sizing',
-    'display|visibility|float|clear|order|(?:row|column)-gap|top|right|bottom|left|z-index|object-fit|cursor',
+    'visibility|float|clear|order|(?:row|column)-gap|top|right|bottom|left|z-index|object-fit|cursor',
     'table-layout|caption-side|empty-cells|-webkit-border-(?:horizontal|vertical)-spacing|break-(?:before|after|inside)',
   ].join('|')})$`,
 );
 
 /** Properties that keep only these values. */
 const VALUES: Readonly<Record<string, RegExp>> = {
+  // Browsers need minutes for nested `ruby-text`.
+  display:
+    /^(?:none|contents|flow-root|list-item|table-.+|(?:inline-)?(?:block|flex|grid|table)|inline|inherit|initial|unset)$/,
   position: /^(?:absolute|relative)$/,
   'overflow-x': /^(?:hidden|visible|auto)$/,
   'overflow-y': /^(?:hidden|visible|auto)$/,

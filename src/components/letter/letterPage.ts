@@ -45,6 +45,8 @@ const OWN_STYLES = `
   @media screen { img:not([height], table img) { max-width: max(100%, 100vw - 60px) } }
   /* Browsers need quadratic time to choose the quotation marks of nested quotations. */
   q::before, q::after { content: '"' }
+  /* Browsers need minutes for nested annotations. */
+  ruby, rt, rp { display: inline }
   blockquote { margin: 0 0 0 8px; padding-left: 12px; border-left: 2px solid ${look.line.strong} }
 `;
 
