@@ -95,6 +95,11 @@ const HIDING = ['display:none', 'visibility:hidden', 'max-height:0;overflow:hidd
 it.each([
   ['nothing that is hidden', HIDING.map((style) => `<p style="${style}">нет</p>`).join(''), ''],
   ['nothing that a style sheet hides', '<style>p > b { display: none }</style><p>да<b>нет</b></p>', 'да'],
+  [
+    'nothing that is hidden above a long thread',
+    `<p style="display:none">нет</p>${'<div>'.repeat(300)}да`,
+    'да',
+  ],
   ['what only a printed page hides', '<style media="print">p { display: none }</style><p>да</p>', 'да'],
   ['white letters on a dark ground', '<table bgcolor="#123"><td style="color:#fff">да</td></table>', 'да'],
   [
@@ -235,10 +240,16 @@ it.each([
   ],
   ['quotation marks', '<q>а</q>'.repeat(30_000)],
   ['small capitals', `<p style="font-variant: small-caps">${'яж '.repeat(40_000)}`],
-  ['boxes within boxes', `${'<span style="display: inline-block; width: fit-content">'.repeat(400)}а`],
+  ...['display: inline-block', 'float: left', 'position: absolute'].map((style): [string, string] => [
+    `boxes within boxes, ${style}`,
+    `а <span style="${style}">`.repeat(400),
+  ]),
   [
-    'floats on both sides',
-    `<style>b::before { content: ""; float: left; height: 9px; width: 33% } b { float: right }</style>${'<b>а</b>'.repeat(20_000)}`,
+    'floats like stairs',
+    Array.from(
+      { length: 40_000 },
+      (_, i) => `<b style="float: left; width: 0.1px; height: ${50_000 - i}px">`,
+    ).join('</b>'),
   ],
   ['cells that span all others', `<table>${'<tr><td colspan=1000 rowspan=65534>а'.repeat(3000)}</table>`],
   [

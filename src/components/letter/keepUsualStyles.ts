@@ -46,8 +46,15 @@ function isUsual(name: string, value: string): boolean {
 const isLostBackground = (name: string, value: string): boolean =>
   /^background-(color|image)$/.test(name) && !isUsual(name, value) && !value.startsWith('url("http');
 
-function dropUnusual(style: CSSStyleDeclaration, mayFloat: boolean): void {
-  if (!mayFloat) style.removeProperty('float');
+/** Turns floats, tables and other boxes that browsers cannot nest deeply into plain blocks. */
+function makeBlock(style: CSSStyleDeclaration): void {
+  for (const name of ['float', 'position']) style.removeProperty(name);
+  if (!/^(?:|none|block|inline)$/.test(style.display))
+    style.setProperty('display', 'block', style.getPropertyPriority('display'));
+}
+
+function dropUnusual(style: CSSStyleDeclaration, hasOnlyBlocks: boolean): void {
+  if (hasOnlyBlocks) makeBlock(style);
   const names = Array.from(style);
   const usual = names.filter((name) => isUsual(name, style.getPropertyValue(name)));
   if (usual.length === names.length) return;
@@ -81,10 +88,10 @@ const HAS_INNER_COMMA = /\([^)]*[,(]|="[^"]*,|\\/;
 const MOST_COMPARISONS = 3_000_000;
 /** Selectors such as `div p` are also compared with ancestors. Comparing this many takes as long as comparing one element. */
 const ANCESTORS_PER_COMPARISON = 20;
-/** Letters with deeper nested elements keep no styles, because browsers crash on 300 nested floats or inline blocks. */
+/** Letters with deeper nested elements get only blocks, because browsers crash on 300 nested floats or inline blocks. */
 const DEEPEST = 200;
-/** Letters with more elements keep no floats, because browsers need quadratic time to place them. */
-const MOST_WITH_FLOATS = 5000;
+/** Letters with more elements get only blocks, because browsers need quadratic time to place floats. */
+const MOST_WITH_FLOATS = 20_000;
 
 /** Returns how deep elements are nested, and how many comparisons each selector takes. */
 function measure(root: HTMLElement): { readonly depth: number; readonly comparisons: number } {
@@ -105,13 +112,8 @@ function measure(root: HTMLElement): { readonly depth: number; readonly comparis
  */
 export function keepUsualStyles(root: HTMLElement, idPrefix: string): void {
   const { depth, comparisons } = measure(root);
-  if (depth > DEEPEST) {
-    for (const sheet of root.querySelectorAll('style')) sheet.remove();
-    for (const element of root.querySelectorAll('[style]')) element.removeAttribute('style');
-    return;
-  }
   let selectorsLeft = MOST_COMPARISONS / comparisons;
-  const mayFloat = root.getElementsByTagName('*').length <= MOST_WITH_FLOATS;
+  const hasOnlyBlocks = depth > DEEPEST || root.getElementsByTagName('*').length > MOST_WITH_FLOATS;
 
   function usualSelectors({ selectorText }: CSSStyleRule): readonly string[] {
     if (HAS_INNER_COMMA.test(selectorText)) return [];
@@ -131,7 +133,7 @@ export function keepUsualStyles(root: HTMLElement, idPrefix: string): void {
       const selectors = usualSelectors(rule);
       selectorsLeft -= selectors.length;
       if (selectors.length === 0 || selectorsLeft < 0) continue;
-      dropUnusual(rule.style, mayFloat);
+      dropUnusual(rule.style, hasOnlyBlocks);
       if (rule.style.length > 0) css += `${selectors.join(', ')} { ${rule.style.cssText} }\n`;
     }
     return css;
@@ -149,7 +151,7 @@ export function keepUsualStyles(root: HTMLElement, idPrefix: string): void {
     const given = element.getAttribute('style')!;
     const known = cleaned.get(given);
     if (known === undefined) {
-      dropUnusual(element.style, mayFloat);
+      dropUnusual(element.style, hasOnlyBlocks);
       cleaned.set(given, element.getAttribute('style')!);
     } else if (known !== given) element.setAttribute('style', known);
   }
