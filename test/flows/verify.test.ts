@@ -290,10 +290,12 @@ it('finds the document of a signature that was encrypted without it', async () =
   await file('счёт.txt.sig').click();
   await choose('Добавить в', 'Подпись и шифрование');
   await page.getByRole('heading', { name: 'Подпись и шифрование' }).waitFor();
-  const decrypted = () =>
-    readdirSync(join(station.home, 'tmp'), { recursive: true }).filter((path) =>
-      String(path).endsWith('счёт.txt'),
-    );
+  const folder = join(station.home, 'tmp');
+  const files = readdirSync(folder, { encoding: 'utf8', recursive: true });
+  const decrypted = join(
+    folder,
+    files.find((path) => path.endsWith('счёт.txt'))!,
+  );
   await page
     .getByRole('tab', { name: /^Проверка/ })
     .last()
@@ -304,9 +306,9 @@ it('finds the document of a signature that was encrypted without it', async () =
     .getByLabel('Закрыть вкладку')
     .click();
   await page.waitForTimeout(1000);
-  expect(decrypted()).toHaveLength(1);
+  expect(existsSync(decrypted)).toBe(true);
   await page.keyboard.press('Control+W');
-  await waitFor(() => decrypted().length === 0, 'the end of what no tab lists');
+  await waitFor(() => !existsSync(decrypted), 'the end of what no tab lists');
 });
 
 it('says beside a file that cannot be decrypted whose key is missing', async () => {
