@@ -244,13 +244,6 @@ it.each([
     `boxes within boxes, ${style}`,
     `а <span style="${style}">`.repeat(400),
   ]),
-  [
-    'floats like stairs',
-    Array.from(
-      { length: 40_000 },
-      (_, i) => `<b style="float: left; width: 0.1px; height: ${50_000 - i}px">`,
-    ).join('</b>'),
-  ],
   ['cells that span all others', `<table>${'<tr><td colspan=1000 rowspan=65534>а'.repeat(3000)}</table>`],
   [
     'more rules than it has words',

@@ -224,7 +224,7 @@ export class PopRun {
         const letter = isStored ? undefined : await fetchLetter(session, message, folder);
         const header = letter && (await headerIn(letter));
         const isOld = letter ? this.isOld(header) : this.isStoredAsOld(message);
-        if (letter && !(header && this.isOnlyCopy(session, message, header))) yield letter;
+        if (letter && !(header && this.rememberIfOnlyCopy(session, message, header))) yield letter;
         if (letter && ++fetched === fetchLast) return;
         oldInARow = isOld ? oldInARow + 1 : 0;
         if (oldInARow === MANY_IN_A_ROW) return;
@@ -247,8 +247,10 @@ export class PopRun {
     return date !== undefined && Date.parse(date) < this.oldest;
   }
 
-  /** Whether the letter is already stored as an only copy, and its server lists it again under another id. */
-  private isOnlyCopy(session: POPSession, message: PopMessage, header: Buffer): boolean {
+  /**
+   * Returns whether the letter is already stored as an only copy, and its server lists it again under another id. Stores this id.
+   */
+  private rememberIfOnlyCopy(session: POPSession, message: PopMessage, header: Buffer): boolean {
     const { id } = this.task.account;
     const letter = identityOf(message, header);
     return letter !== undefined && hasSameServer(session, id) && dataBase.rememberIfOnlyCopy(id, letter);
